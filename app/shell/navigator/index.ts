@@ -1,0 +1,330 @@
+import { computed, shallowRef, triggerRef } from 'vue'
+import type { Services } from 'app/services'
+import { fullPagePath, hasPage } from '../pages'
+import type { FolderEntry } from './folder-entries'
+import { createPageStack, type OpenPage, type PageOptions, type StackElement } from './page-stack'
+import { breadcrumbsOf, isSamePlace, readViewStates, type ViewState } from './view-states'
+
+export type { FolderEntry } from './folder-entries'
+export type { OpenPage, PageOptions } from './page-stack'
+export type { ViewState } from './view-states'
+
+/**
+ * Moves between pages, which are named by address, such as "partials/settings.html". What cannot be opened is
+ * told to the user; no move rejects.
+ */
+export interface Navigator {
+  /** The element that shows the pages; the app's frame hands it over once. */
+  attach(stack: StackElement): void
+  readonly isMoving: boolean
+
+  push(address: string, options?: PageOptions): Promise<void>
+  /** In place of the page on top. */
+  replace(address: string, options?: PageOptions): Promise<void>
+  /** As the only page. The recorded way stays stored for the next `restore`. */
+  reset(address: string, options?: PageOptions): Promise<void>
+  pop(): Promise<void>
+  /** To a fresh instance of an earlier page, or with `{ keep: true }` to that page as it was left. */
+  backTo(address: string, options?: PageOptions): Promise<void>
+  /** Position of the topmost page of that address. */
+  find(address: string): number | undefined
+
+  /** Opens a container on the home screen, or the list of a folder. With `targetBusinessId` in the options: of that business. */
+  openFolder(folderId?: string | number, options?: PageOptions): Promise<void>
+  /** Opens a page that may become a step of the way. */
+  openPage(address: string, options?: PageOptions): Promise<void>
+  /** One step back, on the home screen to the container before. */
+  back(): Promise<void>
+  /** What the back control of the page on top does. */
+  leave(): Promise<unknown>
+  /** The home screen as it is after signing in. */
+  home(): Promise<void>
+  /** Opens the pages that the user had open, else the home screen. */
+  restore(): Promise<void>
+  goTo(breadcrumb: ViewState): Promise<void>
+  /** Makes an open page a step of the way; pages ask for it through `usePage({ record: true })`. */
+  record(page: OpenPage): void
+
+  readonly breadcrumbs: ViewState[]
+  readonly viewStates: ViewState[]
+  /** Number of steps that lead back from here. */
+  readonly depth: number
+  /** Whether a page, by default the one on top, has a way back. */
+  canGoBack(page?: OpenPage): boolean
+  /** What the home screen shows. */
+  readonly tiles: FolderEntry[]
+}
+
+const homePage = 'partials/folders.html'
+const loginPage = 'partials/login.html'
+const withoutBusinessPage = 'partials/independent-user.html'
+const storedWay = 'viewStateStack'
+
+export function createNavigator({ dialogs, events, loader, localStore, session, vyxShell }: Services): Navigator {
+  const { pages, moving, attach, inTurn, place, cut, drop, fill } = createPageStack()
+  /** The recorded way, containers first. They have no page of their own: the home screen shows the last one. */
+  const viewStates = shallowRef<ViewState[]>([])
+  /** Settings are no reactive data: whoever shows folders asks again when new ones have arrived. */
+  const shell = shallowRef(vyxShell)
+  for (const name of ['vyxRowsetInitialized', 'vyxRowsetUpdated'] as const) {
+    events.on(name, (rowset) => rowset.name === 'businessEnv' && triggerRef(shell))
+  }
+
+  const containers = computed(() => viewStates.value.filter((state) => entryOf(state)?.type === 'folderContainer'))
+  const breadcrumbs = computed(() => breadcrumbsOf(viewStates.value, (state) => entryOf(state)?.type))
+  const rootEntries = computed(() => (signedIn() ? shell.value.getRootEntries() : []))
+  const tiles = computed(() => {
+    const container = containers.value.at(-1)
+    return container ? shell.value.getEntriesIn(container.folderId!, container.pageOptions.targetBusinessId) : rootEntries.value
+  })
+  /** Steps that lead back from a page. The only entry of the home screen opens by itself, so nothing lies before it. */
+  const depthOf = (position: number) => {
+    const first = rootEntries.value.length === 1 && viewStates.value.length > 0 ? 1 : 0
+    return Math.max(0, containers.value.length + position - first)
+  }
+
+  return {
+    attach,
+    get isMoving() {
+      return moving.value > 0
+    },
+    push: (address, options) => open(address, options),
+    replace: (address, options) => open(address, options, () => pages.length - 1),
+    reset: (address, options) =>
+      move(async () => {
+        await show({ address, options: options ?? {} }, 0)
+        viewStates.value = []
+      }),
+    pop: () => move(pop),
+    backTo: (address, options = {}) => (options.keep ? move(() => leavePages(earlier(address) + 1)) : open(address, options, () => earlier(address))),
+    find(address) {
+      const position = pages.findLastIndex((page) => page.address === address)
+      return position < 0 ? undefined : position
+    },
+
+    openFolder,
+    openPage,
+    back: () => move(back),
+    leave: async () => (pages.at(-1)?.leave ?? (() => move(back)))(),
+    home: () => move(home),
+    restore,
+    goTo,
+    record,
+
+    get breadcrumbs() {
+      return breadcrumbs.value
+    },
+    get viewStates() {
+      return viewStates.value
+    },
+    get depth() {
+      return depthOf(pages.length - 1)
+    },
+    canGoBack: (page = pages.at(-1)!) => depthOf(pages.indexOf(page)) > 0,
+    get tiles() {
+      return tiles.value
+    },
+  }
+
+  /** Every move ends here: in line with the others, and with its failure shown. */
+  async function move(work: () => Promise<unknown>): Promise<void> {
+    await inTurn(work).catch((error) => dialogs.showAlert(error))
+  }
+
+  async function open(address: string, options: PageOptions = {}, from?: () => number, viewState?: ViewState) {
+    if (!hasPage(address)) return dialogs.showNotice('This page is not available yet.')
+    await move(() => show({ address, options, viewState }, from?.()))
+  }
+
+  /** A page that takes the place of a recorded one takes over its step. */
+  async function show(page: OpenPage, from?: number) {
+    if (from !== undefined && from > 0) page.viewState ??= pages[from]?.viewState
+    forget(await place(page, from), page.viewState)
+  }
+
+  async function leavePages(keep: number) {
+    forget(await cut(keep))
+  }
+
+  function forget(gone: OpenPage[], takenOver?: ViewState) {
+    const steps = gone.map((page) => page.viewState).filter((state) => state && state !== takenOver)
+    if (steps.length > 0) keepWay(viewStates.value.filter((state) => !steps.includes(state)))
+  }
+
+  function keepWay(way: ViewState[]) {
+    viewStates.value = way
+    localStore.set(storedWay, way)
+  }
+
+  /** From the page below the top downwards; a page that is not open counts as lying on the first one. */
+  function earlier(address: string): number {
+    const below = pages.slice(0, Math.max(1, pages.length - 1))
+    const position = below.findLastIndex((page) => page.address === address)
+    return position < 0 ? 1 : position
+  }
+
+  async function pop() {
+    if (pages.length > 1) await leavePages(pages.length - 1)
+    else await home()
+  }
+
+  async function back() {
+    if (pages.length > 1) return isGone(pages.at(-1)!.viewState) ? home() : pop()
+    if (containers.value.length === 0) return home()
+    keepWay(viewStates.value.slice(0, -1))
+    if (viewStates.value.length === 0) await openOnlyEntry()
+  }
+
+  async function home() {
+    keepWay([])
+    await showHomeScreen()
+    await openOnlyEntry()
+  }
+
+  async function showHomeScreen() {
+    const address = !signedIn() ? loginPage : vyxShell.getEnv().businessId ? homePage : withoutBusinessPage
+    if (pages[0]?.address === address) await leavePages(1)
+    else await show({ address, options: {} }, 0)
+  }
+
+  /** A home screen with a single tile would only cost a tap. */
+  async function openOnlyEntry() {
+    const [only, ...others] = rootEntries.value
+    if (!only || others.length > 0) return
+    if (only.targetBusinessId) await vyxShell.loadBusiness(only.targetBusinessId)
+    await enter(only.id, only.targetBusinessId ? { targetBusinessId: only.targetBusinessId } : {})
+  }
+
+  async function openFolder(folderId?: string | number, options: PageOptions = {}) {
+    if (folderId === undefined) return move(home)
+    const owner = options.targetBusinessId as number | undefined
+    if (owner && !(await isLoaded(owner))) return
+    await move(() => enter(folderId, options))
+  }
+
+  /** The user stays where he is when the settings of the other business cannot be had. */
+  function isLoaded(businessId: number): Promise<boolean> {
+    return loader.during(vyxShell.loadBusiness(businessId)).then(
+      () => true,
+      (error) => dialogs.showAlert(error).then(() => false),
+    )
+  }
+
+  async function enter(folderId: string | number, options: PageOptions) {
+    const entry = vyxShell.getFolderById(folderId, options.targetBusinessId as number | undefined)
+    if (!entry?.enabled) {
+      dialogs.showNotice('This folder is no longer available.')
+      return home()
+    }
+    if (entry.type !== 'folderContainer') return openList(entry, folderId, options)
+    await showHomeScreen()
+    addStep({ folderId, pageOptions: { ...options, doctypeId: entry.id, label: entry.label } })
+  }
+
+  async function openList(entry: FolderEntry, folderId: string | number, options: PageOptions) {
+    const page = listPageOf(entry, folderId, options)
+    if (page) await show(page)
+  }
+
+  function listPageOf(entry: FolderEntry, folderId: string | number, options: PageOptions): OpenPage | undefined {
+    const { targetBusinessId } = options as { targetBusinessId?: number }
+    const isLink = entry.type === 'folderLink'
+    const doctypeId = isLink ? entry.source?.doctypeId : String(folderId)
+    if (!doctypeId) {
+      dialogs.showAlert({ message: `Invalid doctypeId: "${doctypeId}" in folderLink's source.` })
+      return undefined
+    }
+    const address = vyxShell.getListPage(doctypeId, targetBusinessId)
+    if (!address || !hasPage(address)) {
+      dialogs.showNotice('This page is not available yet.')
+      return undefined
+    }
+    const filters = entry.source?.filters
+    const listOptions = {
+      doctypeId,
+      label: entry.label,
+      ...(isLink && { origDoctypeId: folderId, filterParams: typeof filters === 'object' ? filters : { brixel: filters } }),
+      ...(targetBusinessId && { targetBusinessId }),
+    }
+    return { address, options: listOptions, viewState: { folderId, pageOptions: { ...options, ...listOptions } } }
+  }
+
+  async function openPage(address: string, { fromDeepLink, ...options }: PageOptions = {}) {
+    const viewState: ViewState = { path: address.slice(address.lastIndexOf('/') + 1), pageOptions: { ...options } }
+    if (!fromDeepLink) return open(address, options, undefined, viewState)
+    const way = readViewStates(localStore.get(storedWay))
+    localStore.set(storedWay, [...(way.at(-1)?.path === viewState.path ? way.slice(0, -1) : way), viewState])
+    await restore()
+  }
+
+  function record(page: OpenPage) {
+    const { viewState } = page
+    if (!viewState || viewStates.value.includes(viewState)) return
+    Object.assign(viewState.pageOptions, page.options)
+    addStep(viewState)
+  }
+
+  /** A place stands in the way once: its earlier page goes. */
+  function addStep(viewState: ViewState) {
+    const earlierStep = viewStates.value.findLast((state) => isSamePlace(state, viewState))
+    keepWay([...viewStates.value.filter((state) => state !== earlierStep), viewState])
+    const earlierPage = earlierStep && pages.find((page) => page.viewState === earlierStep)
+    if (earlierPage) inTurn(() => drop(earlierPage))
+  }
+
+  async function goTo(breadcrumb: ViewState) {
+    const page = pages.find(({ viewState }) => viewState === breadcrumb)
+    if (page) return move(() => show({ address: page.address, options: page.options, viewState: breadcrumb }, pages.indexOf(page)))
+    await move(async () => {
+      await showHomeScreen()
+      keepWay(viewStates.value.slice(0, viewStates.value.indexOf(breadcrumb) + 1))
+    })
+  }
+
+  async function restore() {
+    const stored = readViewStates(localStore.get(storedWay))
+    const reachable = await loader.during(withoutLostBusinesses(stored))
+    await move(async () => {
+      if (reachable.length === 0) return home()
+      if (reachable.some(isGone)) return home()
+      const steps = reachable.map((state) => ({ state, page: pageOf(state) }))
+      viewStates.value = steps.filter(({ state, page }) => page || entryOf(state)?.type === 'folderContainer').map(({ state }) => state)
+      await fill([{ address: homePage, options: {} }, ...steps.flatMap(({ page }) => page ?? [])])
+    })
+  }
+
+  /** Settings of other businesses are asked for together. Steps into one that does not answer are left out. */
+  async function withoutLostBusinesses(way: ViewState[]): Promise<ViewState[]> {
+    const owners = [...new Set(way.map(ownerOf).filter((owner) => owner !== undefined))]
+    const loads = await Promise.allSettled(owners.map((owner) => vyxShell.loadBusiness(owner)))
+    const lost = owners.filter((_owner, position) => loads[position]!.status === 'rejected')
+    const failure = loads.find((load) => load.status === 'rejected')
+    if (failure) dialogs.showAlert(failure.reason)
+    return way.filter((state) => !lost.includes(ownerOf(state)!))
+  }
+
+  function pageOf(state: ViewState): OpenPage | undefined {
+    if (state.folderId === undefined) {
+      const address = fullPagePath(state.path!)
+      return hasPage(address) ? { address, options: state.pageOptions, viewState: state } : undefined
+    }
+    const entry = entryOf(state)!
+    if (entry.type === 'folderContainer') return undefined
+    const page = listPageOf(entry, state.folderId, state.pageOptions)
+    return page && { ...page, viewState: state }
+  }
+
+  function entryOf({ folderId, pageOptions }: ViewState): FolderEntry | undefined {
+    return folderId === undefined ? undefined : shell.value.getFolderById(folderId, pageOptions.targetBusinessId)
+  }
+
+  function isGone(state?: ViewState): boolean {
+    return state?.folderId !== undefined && !entryOf(state)?.enabled
+  }
+
+  function signedIn(): boolean {
+    return session?.isLoggedIn() === true
+  }
+}
+
+const ownerOf = ({ pageOptions }: ViewState) => pageOptions.targetBusinessId

@@ -1,0 +1,99 @@
+import { type Component, ref, shallowReactive } from 'vue'
+import { loadPage } from '../pages'
+import type { ViewState } from './view-states'
+
+export type PageOptions = Record<string, unknown>
+
+/** A page that is open. It stays alive while others lie over it. */
+export interface OpenPage {
+  /** Such as "partials/settings.html". */
+  readonly address: string
+  readonly options: PageOptions
+  /** The recorded step that the page stands for. */
+  viewState?: ViewState
+  component?: Component
+  /** The page's own back control, when it has one. */
+  leave?: () => unknown
+  /** Called when the page has come to rest on the screen. */
+  arrived?: () => void
+}
+
+/** The element that shows the pages. */
+export type StackElement = Pick<HTMLIonNavElement, 'push' | 'setPages' | 'removeIndex'>
+
+/** The open pages, bottom first. The element follows this list; moves take place one after another. */
+export function createPageStack() {
+  const pages = shallowReactive<OpenPage[]>([])
+  const moving = ref(0)
+  let element: StackElement
+  let lastMove: Promise<unknown> = Promise.resolve()
+
+  return {
+    pages,
+    moving,
+    attach(shown: StackElement) {
+      element = shown
+    },
+    inTurn,
+    place,
+    cut,
+    drop,
+    fill,
+  }
+
+  /** Runs a move when those asked before it are through. */
+  function inTurn<Result>(move: () => Promise<Result>): Promise<Result> {
+    moving.value++
+    const result = lastMove.then(move).finally(() => moving.value--)
+    lastMove = result.catch(() => {})
+    return result
+  }
+
+  /** Puts a page on top in place of those from position `from` on, and returns these. */
+  async function place(page: OpenPage, from = pages.length): Promise<OpenPage[]> {
+    await prepare(page)
+    const leaving = pages.splice(from, pages.length, page)
+    if (from === 0) await element.setPages([viewOf(page)])
+    else await element.push(view, { page })
+    if (from > 0 && leaving.length > 0) await element.removeIndex(from, leaving.length)
+    page.arrived?.()
+    return leaving
+  }
+
+  /** Goes back until `keep` pages are left, and returns those that went. */
+  async function cut(keep: number): Promise<OpenPage[]> {
+    if (keep >= pages.length) return []
+    const revealed = pages[keep - 1]!
+    await prepare(revealed)
+    const leaving = pages.splice(keep)
+    await element.removeIndex(keep, leaving.length)
+    revealed.arrived?.()
+    return leaving
+  }
+
+  /** Takes out a page that lies under others. */
+  async function drop(page: OpenPage) {
+    const position = pages.indexOf(page)
+    if (position < 0 || position === pages.length - 1) return
+    pages.splice(position, 1)
+    await element.removeIndex(position, 1)
+  }
+
+  /** Opens a whole way at once. Only the page on top is made now, the others when they come to light. */
+  async function fill(way: OpenPage[]) {
+    await prepare(way.at(-1)!)
+    pages.splice(0, pages.length, ...way)
+    await element.setPages(way.map(viewOf))
+    way.at(-1)!.arrived?.()
+  }
+}
+
+/** The element knows its views by name; the outlet looks at the page that comes with it. */
+const view = 'page'
+const viewOf = (page: OpenPage) => ({ component: view, componentProps: { page } })
+
+async function prepare(page: OpenPage) {
+  page.component ??= await loadPage(page.address).catch(() => {
+    throw new Error('This page could not be loaded. Please check your connection and try again.')
+  })
+}

@@ -1,0 +1,74 @@
+import { defineComponent, h, type InjectionKey, inject, onScopeDispose, type PropType, provide } from 'vue'
+import { useEvent } from 'app/data/events'
+import { useServices } from 'app/services'
+import type { OpenPage, PageOptions } from './navigator/page-stack'
+
+export interface PageWishes {
+  /** Covers the page with the loader until it is ready. */
+  loader?: boolean
+  /** What makes it ready: its arrival on the screen, the first rows of a list or of the grid `gridId`, or a call of `ready`. */
+  readyOn?: 'navigator' | 'vscroll' | 'vgrid' | 'custom'
+  gridId?: string
+  /** Makes the page a step of the way, with a breadcrumb, to which a reload returns. Its options must be plain data. */
+  record?: boolean
+}
+
+export interface Page<Options> {
+  /** What the caller passed. */
+  options: Options
+  ready(): void
+}
+
+export const pageKey: InjectionKey<OpenPage> = Symbol('page')
+
+/** Says once, while the page is made, what it wants. */
+export function usePage<Options extends object = PageOptions>(wishes: PageWishes = {}): Page<Options> {
+  const { loader, navigator } = useServices()
+  const page = inject(pageKey)
+  if (!page) throw new Error('This is no page of the navigator.')
+
+  if (wishes.record) navigator.record(page)
+  const ready = wishes.loader ? coverUntilReady(loader) : () => {}
+  readySources[wishes.readyOn ?? 'navigator'](page, ready, wishes)
+  return { options: page.options as Options, ready }
+}
+
+function coverUntilReady(loader: { during(work: Promise<void>): Promise<void> }): () => void {
+  let ready = () => {}
+  loader.during(
+    new Promise((resolve) => {
+      ready = resolve
+    }),
+  )
+  // A page that leaves before it is ready takes its share of the loader with it.
+  onScopeDispose(ready)
+  return ready
+}
+
+type ReadySource = (page: OpenPage, ready: () => void, wishes: PageWishes) => void
+
+const readySources: Record<NonNullable<PageWishes['readyOn']>, ReadySource> = {
+  navigator(page, ready) {
+    page.arrived = ready
+  },
+  vscroll(_page, ready) {
+    useEvent('vscroll-init', ready)
+    useEvent('vscroll-refresh', ready)
+    useEvent('vyxRowsetFailed', ready)
+  },
+  vgrid(_page, ready, wishes) {
+    useEvent('gridDataReady', ({ id }) => id === wishes.gridId && ready())
+    useEvent('vyxRowsetFailed', ready)
+  },
+  custom() {},
+}
+
+/** Stands around every page and tells it which one it is. */
+export const PageFrame = defineComponent({
+  name: 'PageFrame',
+  props: { page: { type: Object as PropType<OpenPage>, required: true } },
+  setup({ page }) {
+    provide(pageKey, page)
+    return () => h(page.component!)
+  },
+})

@@ -1,0 +1,60 @@
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { expect, it } from 'vitest'
+import { ask, settings } from '../../testing/business'
+
+const items = {
+  type: 'recordset',
+  label: 'Items',
+  displayOrder: 1,
+  recordDef: [
+    { id: 'qty', label: 'Qty', type: 'number', visibleExpr: 'no' },
+    { id: 'site', label: 'Site', type: 'docpicker' },
+    { id: 'secret', label: 'Secret', type: 'text', includeInFilters: false },
+  ],
+}
+const bsettings = settings({
+  folders: {
+    folder: {
+      visits: {
+        templateId: 'tracking',
+        customField: {
+          items,
+          area: { type: 'map-marker', label: 'Area', includeInFilters: true, displayOrder: 2 },
+          shift: { type: 'select', label: 'Shift', notnull: true, displayOrder: 3 },
+        },
+      },
+    },
+  },
+})
+
+it('offers the columns of a record list one by one, and no map or link', () => {
+  const own = ask({ bsettings })('visits', 'filterFields').filter(({ path }) => path?.startsWith('attributes.'))
+  const place = 'attributes.customFields.items'
+  expect(own).toMatchObject([
+    { id: `${place}.qty`, path: `${place}.qty`, label: 'Items / Qty', recordsetId: 'items', visibleExpr: null },
+    { id: `${place}.site`, label: 'Items / Site', allowMultipleSelection: true },
+    { id: 'shift', notnull: false, readonly: false },
+  ])
+})
+
+const gridColumns = (values?: Record<string, unknown>) => {
+  const fields = ask({ bsettings })('visits', 'filterEditorFields', { values })
+  const sheet = fields.find(({ id }) => id === 'gridTemplate')?.data as FieldDef[]
+  return sheet[0]
+}
+
+it('remembers which columns are hidden or frozen', () => {
+  const rows = gridColumns({ gridCols: [{ id: 'name', visible: false, cellFreeze: true }] }).data as FieldDef[]
+  expect(rows.find(({ id }) => id === 'name')).toMatchObject({ visible: false, cellFreeze: true })
+  expect(rows.find(({ id }) => id === 'shift')).toMatchObject({ visible: true, cellFreeze: false })
+})
+
+it('hides and unfreezes a column that is no longer selected', () => {
+  const { onRowSelected } = gridColumns().gridOptions as { onRowSelected: (event: unknown) => void }
+  const redrawn: unknown[] = []
+  const api = { redrawRows: ({ rowNodes }: { rowNodes: unknown[] }) => redrawn.push(...rowNodes) }
+  const node = { data: { id: 'name', visible: true, cellFreeze: true }, isSelected: () => false }
+  onRowSelected({ node, api })
+  expect(node.data).toEqual({ id: 'name', visible: false, cellFreeze: false })
+  expect(redrawn).toEqual([node])
+})

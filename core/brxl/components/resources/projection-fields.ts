@@ -1,0 +1,108 @@
+/** The form in which a report gets its visible columns, their order and totals, and its layout. */
+import type { DoctypeArgs, FieldDef, QueryFn, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { checkbox, number, radio, select, sheet, text, toggle } from './field-builders'
+
+const groupedTypes = /text|date|number|select/i
+const pickedTypes = /text|number|select|tel|switch|date/i
+
+/** Reads `fields`, the fields that the report can show. */
+export function getProjectionFields(vyxDoctypes: VyxDoctypes): QueryFn<FieldDef[]> {
+  return (args) => (inputs) => {
+    const fields = (inputs.fields ?? []) as FieldDef[]
+    return [
+      sheet(
+        'projections',
+        'Visible Fields',
+        fields.map((field) => columnsOf(vyxDoctypes, args, field)),
+        { displayOrder: -1000 },
+      ),
+      select(
+        'template',
+        'Display Format',
+        [
+          { text: 'Preview', value: 'list' },
+          { text: 'Tabular', value: 'grid' },
+        ],
+        { displayOrder: -999 },
+      ),
+      displayProperties(),
+    ]
+  }
+}
+
+function columnsOf(vyxDoctypes: VyxDoctypes, args: DoctypeArgs, field: FieldDef): FieldDef {
+  const { id = '', label = '', type } = field
+  if (type === 'recordset') {
+    return sheet(
+      id,
+      label,
+      (field.recordDef ?? []).map((column) => columnEditor(column)),
+    )
+  }
+  if (type !== 'docpicker') return columnEditor(field, totalsAndGroups(field))
+  return sheet(
+    id,
+    label,
+    pickedFields(vyxDoctypes, args, field).map((picked) => columnEditor(picked, totalsAndGroups(picked))),
+  )
+}
+
+/** The fields of a picked document, addressed from the record that picks it. */
+function pickedFields(vyxDoctypes: VyxDoctypes, args: DoctypeArgs, picker: FieldDef): FieldDef[] {
+  if (!picker.doctypeId) return []
+  const fields = vyxDoctypes.queryDoctype(args)<FieldDef[]>(picker.doctypeId, [{ fields: 1 }]) ?? []
+  return fields
+    .filter(({ id, type = '' }) => id === 'id' || pickedTypes.test(type))
+    .map((field) => ({ ...field, path: `${placeOf(picker)}.${placeOf(field)}` }))
+}
+
+function columnEditor({ id = '', label = '' }: FieldDef, extras: FieldDef[] = []): FieldDef {
+  return sheet(id, label, [toggle('visible', 'Visible'), text('label', 'Label', { defaults: label }), number('order', 'Order'), ...extras])
+}
+
+function totalsAndGroups(field: FieldDef): FieldDef[] {
+  const { type = '' } = field
+  return [
+    ...(type === 'number' ? [toggle('includeInSubTotal', 'Include In Sub Total'), toggle('includeInTotal', 'Include In Total')] : []),
+    ...(groupedTypes.test(type)
+      ? [checkbox('groupBy', 'Group By', { path: 'groupBy', data: { trueValue: placeOf(field), falseValue: null } })]
+      : []),
+  ]
+}
+
+const placeOf = ({ path, id }: FieldDef) => path || id
+
+const displayProperties = () =>
+  sheet(
+    'displayProperties',
+    'Display Properties',
+    [
+      text('headerTemplate', 'Header Template'),
+      text('bodyTemplate', 'Body Template'),
+      toggle('hideRows', 'Hide Sub Rows'),
+      number('pageSize', 'Page size'),
+      sheet('exportOptions', 'Export Options', [csvOptions(), sheet('xls', 'XLS', hiddenParts())], {
+        path: 'exportOptions',
+        displayOrder: 1000,
+      }),
+    ],
+    { displayOrder: 1000 },
+  )
+
+const csvOptions = () =>
+  sheet('csv', 'CSV', [
+    text('delimeter', 'CSV Delimeter'),
+    text('separator', 'CSV Separator'),
+    ...hiddenParts(),
+    radio('chooseOS', 'Choose O.S.', [
+      { text: 'CSV for Windows', value: 'csvWindows' },
+      { text: 'CSV for Linux', value: 'csvLinux' },
+      { text: 'CSV for Mac', value: 'csvMac' },
+    ]),
+  ])
+
+const hiddenParts = () => [
+  toggle('hideIndex', 'Hide Index'),
+  toggle('hideHeaders', 'hideHeaders'),
+  toggle('hideColumnNames', 'hideColumnNames'),
+]

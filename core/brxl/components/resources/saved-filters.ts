@@ -1,0 +1,52 @@
+/** Filters that were saved for a folder: those of the business, and those of the user as entries of the folder's menu. */
+import type { AppMenuEntry, QueryFn } from 'core/lib/vyx-doctypes'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { readSettings } from '../settings'
+
+/** Filter values with a name. */
+export type SavedFilter = {
+  title?: string
+  doctypeId?: string
+  /** The folder's list applies it when it opens. */
+  default?: boolean
+  [key: string]: unknown
+}
+
+export interface SavedFilterEntry {
+  filterId: string
+  queryName?: string
+  filterParams: SavedFilter
+}
+
+const listPages: Record<string, string> = {
+  addressbook: 'addressbook-list.html',
+  products: 'products-list.html',
+  devices: 'devices-list.html',
+  groups: 'groups-list.html',
+  media: 'media-list.html',
+}
+
+export const enumFilters: QueryFn<SavedFilterEntry[]> =
+  (args) =>
+  ({ doctypeId }) => {
+    if (!doctypeId) return []
+    return Object.entries(readSettings<SavedFilter>(args, 'resources', 'filter'))
+      .filter(([, filter]) => filter.doctypeId === doctypeId)
+      .map(([filterId, filter]) => ({ filterId, queryName: filter.title, filterParams: filter }))
+  }
+
+export const customFilters: QueryFn<AppMenuEntry[]> =
+  ({ usettings }) =>
+  ({ doctypeId }) => {
+    const saved = vyxUtility.getObjectValueByKey<Record<string, SavedFilter>>(usettings, [doctypeId, 'customFilter']) ?? {}
+    const path = listPages[doctypeId] ?? 'tracking-list.html'
+    return [
+      { name: 'Default', path: 'tracking-list.html', params: { type: 'customFilter' }, check: true },
+      ...Object.entries(saved).map(([name, filter]) => ({
+        name,
+        path,
+        params: { filterParams: filter, doctypeId: filter.doctypeId, type: 'customFilter' },
+        check: true,
+      })),
+    ]
+  }

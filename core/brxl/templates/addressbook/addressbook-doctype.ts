@@ -1,0 +1,44 @@
+/** The address book: the accounts that a business deals with, and the members of its team. */
+import type { ClientConfig, DoctypeModule, QueryFn, ServerConfig, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { folderKind } from '../../components/kind/folder-kind'
+import { reportFields } from '../../components/reports/report'
+import { reportConfigFields } from '../../components/reports/report-config'
+import { kindTxns } from '../../components/txns/kind-txns'
+import { addressbookFields, contactFields } from './addressbook-fields'
+import { addressbookMenu } from './addressbook-menu'
+import { addressbookTxns } from './addressbook-txns'
+import { userInputFromImportRow } from './contact-import'
+
+const clientConfig: ClientConfig = {
+  partials: { list: 'addressbook-list.html', edit: 'addressbook-details.html', print: 'print-document.html' },
+  urls: { list: '/txn/list', txn: '/txn/apply', report: '/reports/addressbook' },
+}
+
+const serverConfig: ServerConfig = {
+  schema: 'applications',
+  table: 'addressbook',
+  view: 'vyxview_addressbook',
+  queue: 'vyxview_addressbook_queue',
+  api: { sendNotifications: 'addressbook.sendNotifications' },
+  sqlApi: { list: 'vyxview_addressbook_list' },
+}
+
+export function createAddressbookDoctype(vyxDoctypes: VyxDoctypes): DoctypeModule {
+  const kind = { clientConfig, serverConfig, ownFields: contactFields, atxns: addressbookTxns }
+  const fields = addressbookFields(vyxDoctypes)
+  const { reportOnFields } = fields
+
+  const numerics: QueryFn = (args) => (inputs) => reportOnFields(args)(inputs).filter(({ id }) => id === 'route')
+
+  return {
+    queries: {
+      ...folderKind(vyxDoctypes, kind),
+      ...fields,
+      reportConfigFields: (args) => (inputs) => reportConfigFields(args)(inputs, { numericsData: numerics(args)(inputs) }),
+      reportFields: (args) => (inputs) => reportFields(vyxDoctypes)(args)(inputs, { reportOnFields: reportOnFields(args)(inputs) }),
+      ...kindTxns(vyxDoctypes, kind, ['txnPostHandler']),
+      appMenu: addressbookMenu(vyxDoctypes),
+      userInputFromImportRow,
+    },
+  }
+}

@@ -1,0 +1,17 @@
+/** Who may see the definitions of fields, data sources and sequences. No business receives this row. */
+import { listTxn, starterFolder, viewTxn } from './starter-folder'
+
+export const resources = starterFolder(() => ({
+  row: {
+    id: 'resources',
+    label: 'Resources',
+    templateId: 'resources',
+    appPath: 'resources-list.html',
+    canDisable: false,
+    canShare: true,
+    copyFrom: false,
+    allowOfflineOperation: false,
+  },
+  fields: [],
+  txns: [viewTxn(), listTxn()],
+}))

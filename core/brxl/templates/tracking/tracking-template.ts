@@ -1,0 +1,56 @@
+/** The generic document folder: the kind of nearly every folder of a business. */
+import type { ClientConfig, DoctypeModule, QueryFn, ServerConfig, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { appSettings } from '../../components/app-settings/app-settings'
+import { reportFields } from '../../components/reports/report'
+import { getCustomReportOnFields, reportConfigFields } from '../../components/reports/report-config'
+import { enumFilters } from '../../components/resources/saved-filters'
+import { folderRowOf } from '../../components/settings'
+import { kindTxns } from '../../components/txns/kind-txns'
+import { txnEditorFields, txnPostValue } from '../../components/txns/txn-editor'
+import { answering } from '../../doctypes/system-doctype'
+import { trackingFields } from './tracking-fields'
+import { trackingTxns } from './tracking-txns'
+
+const clientConfig: ClientConfig = {
+  partials: { list: 'tracking-list.html', edit: 'tracking-details.html', print: 'print-document.html' },
+  urls: { list: '/txn/list', txn: '/txn/apply', report: '/reports/docs' },
+}
+
+const serverConfig: ServerConfig = {
+  schema: 'applications',
+  table: 'docs',
+  view: 'vyxview_docs',
+  queue: 'vyxview_docs_queue',
+  api: { sendNotifications: 'docs.sendNotifications' },
+  sqlApi: { list: 'vyx_docs_list' },
+}
+
+export function createTrackingTemplate(vyxDoctypes: VyxDoctypes): DoctypeModule {
+  const reportOnFields: QueryFn = (args) => (inputs) => getCustomReportOnFields(args)(inputs)
+
+  return {
+    queries: {
+      ...trackingFields(vyxDoctypes),
+      clientConfig: answering(clientConfig),
+      serverConfig: answering(serverConfig),
+      reportOnFields,
+      reportConfigFields: (args) => (inputs) => reportConfigFields(args)(inputs, { numericsData: reportOnFields(args)(inputs) }),
+      reportFields: (args) => (inputs) => reportFields(vyxDoctypes)(args)(inputs, { reportOnFields: reportOnFields(args)(inputs) }),
+      enumFilters: (args) => (inputs) => enumFilters(args)(inputs).map((saved) => ({ ...saved, name: saved.filterParams.title })),
+      appSettings: (args) => (inputs) => appSettings(args)(inputs, { currentFolderRow: folderRowOf(args, inputs.doctypeId) ?? {} }),
+      txnEditorFields,
+      txnPostValue,
+      ...kindTxns(vyxDoctypes, { atxns: trackingTxns, clientConfig }, [
+        'permittedTxns',
+        'txns',
+        'editableTxns',
+        'shareableTxns',
+        'txnClientHandler',
+        'txnServerHandler',
+        'txnWorkerHandler',
+        'txnPostHandler',
+        'userInputFields',
+      ]),
+    },
+  }
+}

@@ -1,0 +1,24 @@
+import { expressionsOf } from 'core/brxl/components/per-library'
+import { folderRowOf, keptPerSettings } from 'core/brxl/components/settings'
+import { transpileFields, transpileTxns } from './field-expressions'
+import type { CompiledFields, CompiledTxns, DoctypeArgs, FieldDef, VyxDoctypes } from './types'
+
+export interface CompiledFolder {
+  customField: CompiledFields
+  txn: CompiledTxns
+}
+
+const kept = keptPerSettings<CompiledFolder>()
+
+/** The compiled texts of a folder for `evaluateFields`. Compiled once per version of the settings; nobody else keeps any. */
+export function compiledFolder(vyxDoctypes: VyxDoctypes, args: DoctypeArgs): (doctypeId: string, selTxn?: string) => CompiledFolder {
+  return (doctypeId, selTxn) =>
+    kept(args, `${doctypeId}/${selTxn}`, () => {
+      const fields = vyxDoctypes.queryDoctype(args)<FieldDef[]>(doctypeId, [{ fields: 1 }], [[{ selTxn }]]) ?? []
+      const expressions = expressionsOf(vyxDoctypes)
+      return {
+        customField: transpileFields(expressions, args, doctypeId, fields),
+        txn: transpileTxns(expressions, args, doctypeId, fields, folderRowOf(args, doctypeId)?.txn),
+      }
+    })
+}

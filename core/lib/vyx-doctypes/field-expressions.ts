@@ -1,0 +1,125 @@
+/**
+ * A folder's texts at work: what a field computes, which options it has, whether it is locked, hidden or invalid.
+ * Compiling is the costly step and happens once, evaluating happens after every edit.
+ */
+import type { ExpressionService, TranspiledFn } from 'core/utils/vyx-expression'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import type { CompiledFields, CompiledTxns, DoctypeArgs, EvaluationInputs, FieldDef, TxnDef } from './types'
+
+/** In the order of evaluation: a computed value stands in the record before the rest of its field is worked out. */
+const fieldTexts = ['expr', 'dataExpr', 'readonlyExpr', 'visibleExpr', 'validExpr'] as const
+
+type Switch = 'readonly' | 'visible' | 'valid'
+
+const switches: Partial<Record<(typeof fieldTexts)[number], { target: Switch; usual: boolean }>> = {
+  readonlyExpr: { target: 'readonly', usual: false },
+  visibleExpr: { target: 'visible', usual: true },
+  validExpr: { target: 'valid', usual: true },
+}
+
+/** The compiled texts by field key. With `currentPath` only those of that recordset's columns. */
+export function transpileFields(
+  expressions: ExpressionService,
+  args: DoctypeArgs,
+  doctypeId: string,
+  fields: FieldDef[],
+  currentPath?: string,
+): CompiledFields {
+  const transpile = expressions.transpile({ doctypeId, fields }, args)
+  const compile = (field: FieldDef, key: string): [string, Record<string, TranspiledFn>][] => {
+    const texts = fieldTexts.filter((name) => isWritten(field[name])).map((name) => [name, transpile({ expr: field[name] })])
+    return texts.length > 0 ? [[key, Object.fromEntries(texts)]] : []
+  }
+  const compileColumns = (list: FieldDef, listKey: string) =>
+    columnsOf(list).flatMap((column) => compile(column, fieldKey(column, listKey)))
+
+  if (currentPath !== undefined) {
+    const list = fields.find(({ path, id }) => path === currentPath || id === currentPath)
+    return Object.fromEntries(list ? compileColumns(list, currentPath) : [])
+  }
+  return Object.fromEntries(fields.flatMap((field) => [...compile(field, fieldKey(field)), ...compileColumns(field, fieldKey(field))]))
+}
+
+/** The compiled permissions by transaction id. */
+export function transpileTxns(
+  expressions: ExpressionService,
+  args: DoctypeArgs,
+  doctypeId: string,
+  fields: FieldDef[],
+  txns: Record<string, TxnDef> = {},
+): CompiledTxns {
+  const transpile = expressions.transpile({ doctypeId, fields }, args)
+  const guarded = Object.entries(txns).filter(([, txn]) => isWritten(txn?.permissions))
+  return Object.fromEntries(guarded.map(([id, { permissions }]) => [id, { permissions: transpile({ expr: permissions }) as TranspiledFn }]))
+}
+
+/** Applies the compiled texts to the fields, in place, and answers the same list. */
+export function evaluateFields(
+  expressions: ExpressionService,
+  args: DoctypeArgs,
+  fields: FieldDef[],
+  inputs: EvaluationInputs,
+  currentPath?: string,
+): FieldDef[] {
+  const evaluate = expressions.evaluate({ row: inputs.row, lookup: inputs.lookup }, args)
+  const texts = fieldTexts.filter((name) => !inputs.excludeProps?.includes(name))
+
+  const apply = (field: FieldDef, listKey?: string) => {
+    const key = fieldKey(field, listKey)
+    for (const name of texts) {
+      const transpiledFn = isWritten(field[name]) ? inputs.transpiledFns?.[key]?.[name] : undefined
+      if (!transpiledFn) {
+        setUsual(field, name)
+        continue
+      }
+      const result = evaluate({ expr: field[name], transpiledFn })
+      if (listKey === undefined) applyToField(field, name, result)
+      else applyToColumn(field, name, result, inputs.editIdx)
+    }
+    if (inputs.selTxn === 'view') field.readonly = true
+    for (const column of columnsOf(field)) apply(column, key)
+  }
+
+  for (const field of fields) apply(field, currentPath)
+  return fields
+}
+
+function setUsual(field: FieldDef, name: (typeof fieldTexts)[number]) {
+  const to = switches[name]
+  if (to) field[to.target] ??= to.usual
+}
+
+/** Anything but true or false, such as the null of a text that failed, locks or hides the field or makes it invalid. */
+function applyToField(field: FieldDef, name: (typeof fieldTexts)[number], result: unknown) {
+  const to = switches[name]
+  if (to) field[to.target] = typeof result === 'boolean' ? result : !to.usual
+  else if (name === 'dataExpr') setOptions(field, result)
+}
+
+/** The text of a column gives one result for each line: that of the line being edited counts, else all together. */
+function applyToColumn(field: FieldDef, name: (typeof fieldTexts)[number], result: unknown, editIdx?: number) {
+  const lines: unknown[] = Array.isArray(result) ? result : []
+  const edited = editIdx === undefined || editIdx === null ? null : (lines[editIdx] ?? null)
+  const to = switches[name]
+  if (to && lines.length === 0) field[to.target] = !to.usual
+  else if (to) field[to.target] = edited === null ? lines.every(Boolean) : (edited as boolean)
+  else if (name === 'dataExpr' && edited !== null) setOptions(field, edited)
+}
+
+/** A list that stands there is refilled, so that its control sees the change. It must never be a list of the record itself. */
+function setOptions(field: FieldDef, options: unknown) {
+  vyxUtility.setObjectValueByKey(field, 'source.data', Array.isArray(options) ? [...options] : options)
+}
+
+function columnsOf(field: FieldDef): FieldDef[] {
+  return field.type === 'recordset' ? (field.recordDef ?? []) : []
+}
+
+function fieldKey({ path, id }: FieldDef, listKey?: string): string {
+  const own = path || id || ''
+  return listKey === undefined ? own : `${listKey}.${own}`
+}
+
+function isWritten(text: unknown): text is string {
+  return typeof text === 'string' && text.trim() !== ''
+}

@@ -1,0 +1,8 @@
+/** The doctype library: the one door through which app and server ask what a folder is. */
+export { bindDoctypes } from 'core/brxl/components/per-library'
+export { newRecord } from 'core/brxl/components/resources/new-record'
+export { definitionProblem, keepUnlistedKeys, type SettingType } from 'core/brxl/components/resources/stored-definitions'
+export { type PermissionRule, permissionRule } from 'core/brxl/components/txns/permission-rule'
+export { type CompiledFolder, compiledFolder } from './compiled-folder'
+export { createDoctypes } from './create-doctypes'
+export type * from './types'

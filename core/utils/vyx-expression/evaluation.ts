@@ -1,0 +1,85 @@
+/** What a record is lent while a text is evaluated: the caller's environment, and the values that override picked documents. */
+import { vyxUtility } from 'core/utils/vyx-utility'
+import type { DoctypeArgs } from 'core/utils/vyx-utility/records'
+import type { RuntimeTable } from 'expressions/compile/js/transpiled-fn'
+import type { DoctypeLibrary } from 'expressions/run/doctype-library'
+import { type OutsideCall, outsideFunctions } from 'expressions/run/outside-calls'
+import type { ExprParams } from './types'
+
+type Row = Record<string, unknown>
+
+/** Evaluates compiled texts for one record and one caller. */
+export function evaluator(row: Row, env: () => Row | undefined, runtime: RuntimeTable): (params: ExprParams) => unknown {
+  return ({ transpiledFn, expr }) => {
+    if (typeof transpiledFn !== 'function') return undefined
+    const lentEnv = Object.hasOwn(row, 'env') ? undefined : env()
+    const giveBack = lendOverrides(row)
+    if (lentEnv) row.env = lentEnv
+    const keys = Object.keys(row)
+    try {
+      return transpiledFn(row, runtime)
+    } catch (failure) {
+      vyxUtility.log('error in evaluation: ', String(failure), 'expr: ', expr)
+      return null
+    } finally {
+      dropNewKeys(row, keys)
+      if (lentEnv) delete row.env
+      giveBack()
+    }
+  }
+}
+
+/** Copies, so that no text can change the user or the settings of the business. */
+export function environmentOf(vyxDoctypes: DoctypeLibrary, args: DoctypeArgs): Row | undefined {
+  if (!args.env) return undefined
+  const { profile } = vyxDoctypes.getBsettings(args)('resources', 'profile')
+  return {
+    employee: { ...vyxUtility.clone(args.env), id: args.env.employeeId },
+    partner: vyxUtility.clone(args.partnerEnv ?? {}),
+    ...(profile ? { business: vyxUtility.clone(profile) } : {}),
+  }
+}
+
+/** The namespaces `seq` and `cons`, whose functions only the caller can answer. */
+export function outsideNamespaces(answer: (call: OutsideCall) => unknown): RuntimeTable {
+  const namespaces: Record<string, RuntimeTable> = {}
+  for (const name of outsideFunctions) {
+    const [namespace, member] = name.split('.') as [string, string]
+    namespaces[namespace] ??= {}
+    // The record comes last and is no part of the call.
+    namespaces[namespace][member] = (...args: unknown[]) => answer({ name, args: args.slice(0, -1) as OutsideCall['args'] })
+  }
+  return namespaces
+}
+
+/** Names that a text assigned for its own use. New members stand behind the old ones. */
+function dropNewKeys(row: Row, before: string[]): void {
+  const after = Object.keys(row)
+  if (after.length === before.length && after.at(-1) === before.at(-1)) return
+  const known = new Set(before)
+  for (const key of after) if (!known.has(key)) delete row[key]
+}
+
+/**
+ * Merges each override into the picked document that it names, `"employeeId[0]:12"` the document with id 12.
+ * The result takes them back.
+ */
+function lendOverrides(row: Row): () => void {
+  const overrides = vyxUtility.getObjectValueByKey<Row>(row, overridesPath)
+  if (!overrides) return nothingLent
+  const lent: [path: string, before: unknown][] = []
+  for (const [key, value] of Object.entries(overrides)) {
+    const [path, id] = key.split(':') as [string, string?]
+    const picked = vyxUtility.getObjectValueByKey<Row>(row, path)
+    if ((value ?? null) === null || !vyxUtility.isObject(picked) || String(picked.id) !== id) continue
+    lent.push([path, vyxUtility.clone(picked)])
+    vyxUtility.merge(picked, vyxUtility.clone(value))
+  }
+  return () => {
+    for (const [path, before] of lent.reverse()) vyxUtility.setObjectValueByKey(row, path, before)
+  }
+}
+
+const overridesPath = ['attributes', 'overrides']
+
+function nothingLent(): void {}

@@ -1,0 +1,57 @@
+/** Reading stored rows: select values, picked documents, fields. */
+import type { Picked, RecordId, Select, StoredRow } from './records'
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value) && !(value instanceof Date)
+}
+
+/** The id of a select value. A text is its own id. */
+export function getObjectValue(value: unknown): string | null {
+  if (typeof value === 'string') return value
+  return isRecord(value) ? ((value.id as string | undefined) ?? null) : null
+}
+
+export function isObjectValueEquals(a: unknown, b: unknown): boolean {
+  return getObjectValue(a) === getObjectValue(b)
+}
+
+export function isSet(value: Select | undefined): value is Exclude<Select, null> {
+  return value != null && value !== ''
+}
+
+export function firstPicked(value: Picked | undefined): StoredRow | RecordId | undefined {
+  return Array.isArray(value) ? value[0] : (value ?? undefined)
+}
+
+export function pickedId(value: Picked | undefined): RecordId | undefined {
+  const first = firstPicked(value)
+  return isRecord(first) ? first.id : first
+}
+
+export function pickedRow(value: Picked | undefined): StoredRow | undefined {
+  const first = firstPicked(value)
+  return isRecord(first) ? first : undefined
+}
+
+/** The folder's own fields of a row, empty when it has none. */
+export function fieldsOf<Fields>(row: StoredRow | null | undefined): Partial<Fields> {
+  return (row?.attributes?.customFields ?? {}) as Partial<Fields>
+}
+
+/** Gives the row itself a place for its fields when it lacks one. */
+export function fixAttributesBag<Row extends StoredRow | null | undefined>(row: Row): Row {
+  if (!isRecord(row)) return row
+  row.attributes ||= {}
+  row.attributes.customFields ||= {}
+  return row
+}
+
+/** A location code that can stand in names: "A/B 1" gives "A_B_1". */
+export function fixLocationCode(code: string): string {
+  return code?.replace(/[^A-Za-z0-9]/g, '_')
+}
+
+/** Two decimals, an exact half going up. */
+export function roundToHundredths(value: number): number {
+  return Number.isInteger(value) ? value : Number(value.toFixed(2))
+}

@@ -1,0 +1,22 @@
+/** What the date functions share: which values stand for a date, and how numbers arrive. */
+
+/** A date, an ISO text or milliseconds. */
+export type DateLike = Date | string | number
+
+/** Both ends belong to the range; a missing end is open. */
+export interface DateRange {
+  min?: DateLike | null
+  max?: DateLike | null
+}
+
+export const oneDayInMS = 86_400_000
+
+/** Milliseconds since the epoch; NaN where there is no date. */
+export function timeOf(value: DateLike | null | undefined): number {
+  return value === null || value === undefined ? Number.NaN : new Date(value).getTime()
+}
+
+/** The whole number at the start of a text, or a number without its fraction. */
+export function wholeNumber(value: unknown): number {
+  return typeof value === 'number' ? Math.trunc(value) : Number.parseInt(String(value), 10)
+}

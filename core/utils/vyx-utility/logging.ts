@@ -1,0 +1,53 @@
+/** The library's one log, and named timers that measure how long consecutive steps take. */
+
+interface Timer {
+  start: number
+  end: number | null
+  diff?: number
+}
+
+declare const console: { log(entry: unknown): void }
+
+let timers = new Map<string, Timer>()
+
+/** Writes all values as one entry. */
+export function log(...values: unknown[]): void {
+  console.log(values)
+}
+
+export function initTimer(): void {
+  timers = new Map()
+}
+
+/** Ends the timers that run, so that consecutive calls measure consecutive steps. A known tag is not started again. */
+export function startTimer(tag: string): void {
+  endRunningTimers()
+  if (!timers.has(tag)) timers.set(tag, { start: Date.now(), end: null })
+}
+
+/** Ending a timer again moves its end. */
+export function endTimer(tag: string): void {
+  const timer = timers.get(tag)
+  if (!timer) return
+  timer.end = Date.now()
+  timer.diff = timer.end - timer.start
+}
+
+/** Logs the timer of the tag, or all of them where the tag has none. */
+export function printTimers(tag?: string): void {
+  endRunningTimers()
+  if (tag !== undefined && timers.has(tag)) {
+    printTimer(tag)
+    return
+  }
+  log('======= dumping all timers ======= ')
+  for (const each of timers.keys()) printTimer(each)
+}
+
+function endRunningTimers(): void {
+  for (const [tag, timer] of timers) if (timer.end === null) endTimer(tag)
+}
+
+function printTimer(tag: string): void {
+  log(`${tag} : ${(timers.get(tag)?.diff ?? 0) / 1000} secs`)
+}

@@ -1,0 +1,104 @@
+import { vyxUtility } from 'core/utils/vyx-utility'
+import type { DoctypeArgs } from 'core/utils/vyx-utility/records'
+import { type ExprNode, parse } from 'expressions/parse'
+import { parseOperand } from './constants'
+import { createFolders, type FolderLibrary } from './folders'
+import { type Compilation, fnTable } from './functions'
+import { type AliasDef, createIdentifiers, type Scope } from './identifiers'
+import { applyFnJoin } from './joins'
+import { getDbExpr, type OperandType, type SqlOperand } from './operands'
+import { applyGeneric } from './operators'
+
+/** One statement as SQL. */
+export interface SqlExpr {
+  /** "boolean" for a condition. Missing for a word that has no SQL form. */
+  type?: OperandType
+  dbExpr: string
+  /** Of a statement that is a bare field: its folder. */
+  doctypeId?: string
+}
+
+/** The joined records and list elements of a report's rows, by the path that leads to them. */
+export type Aliases = Record<string, AliasDef>
+
+export interface ScopeParams {
+  /** The folder whose fields the text names. */
+  doctypeId: string
+  alias?: string
+  aliasDef?: AliasDef
+  /** Given for a report, whose rows are not those of the folder's table. */
+  aliases?: Aliases
+}
+
+/**
+ * Makes the compiler of conditions: brixel as PostgreSQL text over the records of a folder.
+ *
+ *     createSqlCompiler(vyxDoctypes)('amount > 100', { doctypeId: 'orders' }, { businessId: 7 })
+ *     // [{ type: 'boolean', dbExpr: "( attributes->'customFields'->>'amount' )::numeric > 100" }]
+ *
+ * The condition stands in a query with the folder's table and a jsonb value `env`, on the clock of the business. It holds
+ * the day on which it was compiled as a constant.
+ */
+export function createSqlCompiler(library: FolderLibrary) {
+  return (text: string, { aliases, ...scope }: ScopeParams, args: DoctypeArgs): SqlExpr[] => {
+    const compile = createWalk(library, args, aliases)
+    return parse(text).map((statement) => toSqlExpr(compile(statement, scope)))
+  }
+}
+
+function toSqlExpr(result: SqlOperand): SqlExpr {
+  if (result.path && result.type !== 'boolean') throw new Error('Error: Invalid usage of reference folder expression')
+  const { type, dbExpr, doctypeId } = applyFnJoin(result)
+  return dbExpr === undefined ? { type, dbExpr: getDbExpr(result), doctypeId } : { type, dbExpr }
+}
+
+function createWalk(library: FolderLibrary, args: DoctypeArgs, aliases?: Aliases): Compilation['compile'] {
+  const timezone = args.env?.timezone
+  const folders = createFolders(library, args)
+  const parseIdentifier = createIdentifiers(folders, aliases !== undefined)
+  const compilation: Compilation = { timezone, folders, compile }
+  return compile
+
+  function compile(node: ExprNode, scope: Scope): SqlOperand {
+    switch (node.type) {
+      case 'Function':
+        if (!Object.hasOwn(fnTable, node.value)) throw new Error('Unsupported function')
+        return fnTable[node.value](node, scope, compilation)
+      case 'Operator':
+        return applyGeneric(compile(node.left, scope), compile(node.right, scope), node.value)
+      case 'Identifier':
+        return resolve(node.value, scope)
+      case 'Operand':
+        return parseOperand(node.value ?? '', timezone)
+      case 'AssignmentOperator':
+        compile(node.left, scope)
+        compile(node.right, scope)
+    }
+    throw new Error('Error in parsing')
+  }
+
+  function resolve(name: string, scope: Scope): SqlOperand {
+    const { steps, within } = getNormalizedTokens(vyxUtility.getPathTokens(name), scope)
+    const operand = parseIdentifier(steps, within)
+    if (!operand) throw new Error(`Unable to parse tokens:${JSON.stringify(steps)}`)
+    return operand
+  }
+
+  /** Finds the scope that a name belongs to: a loop around it, a joined record of the report, or the folder itself. */
+  function getNormalizedTokens(steps: string[], scope: Scope): { steps: string[]; within: Scope } {
+    for (let loop: Scope | undefined = scope; loop; loop = loop.outer) {
+      if (loop.alias === steps[0]) return { steps: steps.slice(1), within: loop }
+    }
+    return parseAlias(steps) ?? { steps, within: { doctypeId: scope.doctypeId, isTableRow: scope.isTableRow } }
+  }
+
+  function parseAlias(steps: string[]): { steps: string[]; within: Scope } | undefined {
+    if (!aliases) return undefined
+    const keys = steps.map((_step, at) => steps.slice(0, at + 1).join('.')).filter((key) => Object.hasOwn(aliases, key))
+    const alias = keys.at(-1)
+    if (alias === undefined) return undefined
+    for (const key of keys) aliases[key].flag = true
+    const aliasDef = aliases[alias]
+    return { steps: steps.slice(alias.split('.').length), within: { doctypeId: aliasDef.doctypeId, alias, aliasDef } }
+  }
+}

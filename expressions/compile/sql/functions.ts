@@ -1,0 +1,113 @@
+import type { ExprNode, FunctionNode } from 'expressions/parse'
+import { businessNow, dayConstant, textConstant } from './constants'
+import type { Folders } from './folders'
+import type { Scope } from './identifiers'
+import { applyFnJoin, applyFnSomeOrEvery, type ListTest } from './joins'
+import { getDbExpr, type OperandType, type SqlOperand } from './operands'
+
+/** What functions need of the compilation that they are part of. */
+export interface Compilation {
+  timezone?: string
+  folders: Folders
+  compile(node: ExprNode, scope: Scope): SqlOperand
+}
+
+type FunctionWriter = (node: FunctionNode, scope: Scope, compilation: Compilation) => SqlOperand
+
+export const fnTable: Record<string, FunctionWriter> = {
+  if: writeIf,
+  getMonth: ofOne('string', (date) => date.type === 'date' && isField(date), writeMonth),
+  getYear: ofOne(
+    'string',
+    (date) => date.type === 'date',
+    (date) => `date_part('year', ${getDbExpr(date)} )::text`,
+  ),
+  ceil: ofOne(
+    'number',
+    (value) => value.type === 'number',
+    (value) => `ceil(${getDbExpr(value)})`,
+  ),
+  floor: ofOne(
+    'number',
+    (value) => value.type === 'number' && isField(value),
+    (value) => `floor(${getDbExpr(value)})`,
+  ),
+  // A cast would end the query at the first record with a word in that place.
+  number: ofOne(
+    'number',
+    (text) => text.type === 'string',
+    (text) => `vyx_number(${getDbExpr(text)})`,
+  ),
+  getCurrentMonth: (_node, _scope, { timezone }) => textConstant(String(businessNow(timezone).getMonth() + 1).padStart(2, '0')),
+  getCurrentYear: (_node, _scope, { timezone }) => textConstant(String(businessNow(timezone).getFullYear())),
+  date: writeDate,
+  interval: writeInterval,
+  some: testList,
+  every: testList,
+}
+
+function argumentsOf(node: FunctionNode): ExprNode[] {
+  return node.right.value as ExprNode[]
+}
+
+function isField(operand: SqlOperand): boolean {
+  return operand.dbExpr === undefined && !operand.isConstant
+}
+
+/** A function of one value. Of a value in a referenced record it belongs to that record, too. */
+function ofOne(type: OperandType, accepts: (operand: SqlOperand) => boolean, write: (operand: SqlOperand) => string): FunctionWriter {
+  return (node, scope, { compile }) => {
+    const [argument] = argumentsOf(node)
+    const operand = argument && compile(argument, scope)
+    if (!operand || !accepts(operand)) throw new Error(`Invalid use of ${node.value} function`)
+    return { type, dbExpr: write(operand), path: operand.path, stack: operand.stack }
+  }
+}
+
+function writeMonth(date: SqlOperand): string {
+  const month = `date_part('month', ${getDbExpr(date)} )`
+  return `( CASE WHEN ${month} < 10 THEN ('0' || ${month}::text ) ELSE ${month}::text END)`
+}
+
+function writeIf(node: FunctionNode, scope: Scope, { compile }: Compilation): SqlOperand {
+  const parts = argumentsOf(node).map((part) => compile(part, scope))
+  const [condition, whenTrue, whenFalse] = parts
+  const onOneRecord = parts.every((part) => (part.path ?? '') === (condition.path ?? ''))
+  if (condition.type !== 'boolean' || !onOneRecord) throw new Error('Invalid use of IF function')
+  return {
+    type: 'variable',
+    dbExpr: `(CASE WHEN ( ${getDbExpr(condition)} ) THEN ( ${getDbExpr(whenTrue)} ) ELSE ( ${getDbExpr(whenFalse)} ) END)`,
+    path: condition.path,
+  }
+}
+
+/** The begin of a written day for the business. A time behind the day is left out. */
+function writeDate(node: FunctionNode, _scope: Scope, { timezone }: Compilation): SqlOperand {
+  const { type, value } = argumentsOf(node)[0]
+  if (type === 'Identifier') throw new Error(`Invalid Date Term${value}`)
+  const [year, month, date] = String(value).slice(1, 11).split('-').map(Number)
+  const day = new Date(year, month - 1, date)
+  day.setFullYear(year) // years below 100 would count from 1900
+  if (day.getMonth() !== month - 1 || day.getDate() !== date) throw new Error(`Invalid Date:${value}`)
+  return dayConstant(day, timezone)
+}
+
+function writeInterval(node: FunctionNode): SqlOperand {
+  const { type, value } = argumentsOf(node)[0]
+  if (type === 'Identifier') throw new Error(`Invalid date interval:${value}`)
+  const text = String(value)
+  if (text.includes('quarter')) throw new Error('Invalid token: quarter')
+  return { type: 'dtInterval', dbExpr: text.replaceAll('"', "'") }
+}
+
+function testList(node: FunctionNode, scope: Scope, { compile, folders }: Compilation): SqlOperand {
+  const [listNode, names, statements] = node.right.value as [ExprNode, ExprNode[], ExprNode[]]
+  const list = compile(listNode, scope)
+  const alias = String(names[0].value)
+  // Behind a picker the list belongs to a record of another folder.
+  const doctypeId = (list.path && list.doctypeId) || scope.doctypeId
+  const recordDef = list.recordDef ?? []
+  const body = compile(statements[0], { doctypeId, alias, recordDef, outer: scope, isTableRow: true })
+  const test = applyFnSomeOrEvery(node.value as ListTest, applyFnJoin(body), list, alias, folders.table(doctypeId))
+  return { ...test, path: list.path ?? '', stack: list.stack }
+}

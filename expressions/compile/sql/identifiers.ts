@@ -1,0 +1,207 @@
+import { vyxUtility } from 'core/utils/vyx-utility'
+import type { FieldDef } from 'core/utils/vyx-utility/records'
+import type { Folders } from './folders'
+import { getDbExpr, type OperandType, type SqlOperand } from './operands'
+import { dquote } from './sql-text'
+
+/** A joined record or record list element that the rows of a report hold in a column of its own. */
+export interface AliasDef {
+  doctypeId: string
+  aliasType: 'recordset' | 'docpicker'
+  /** Of a record list: the id of its field. */
+  recId?: string
+  /** Set by the compiler on every alias that a text uses, so that the report joins what it needs. */
+  flag?: boolean
+  [key: string]: unknown
+}
+
+/** Where names are looked up. */
+export interface Scope {
+  doctypeId: string
+  /** The column that holds the record or element whose fields are meant. */
+  alias?: string
+  aliasDef?: AliasDef
+  /** In the body of a loop: the columns of the list that it walks. */
+  recordDef?: FieldDef[]
+  /** The scope around a loop. */
+  outer?: Scope
+  /** The row is one of the table, also when the condition is for the rows of a report. */
+  isTableRow?: boolean
+}
+
+/** A name path on its way to an operand. */
+interface Reading {
+  field: FieldDef
+  /** From the field on. */
+  steps: string[]
+  /** The record list and position in front of the field. */
+  element: string[]
+  /** Where that element is stored. */
+  storedElement: string[]
+  scope: Scope
+  reached?: SqlOperand
+}
+
+const envTypes: Record<string, OperandType> = {
+  'env.employee.id': 'number',
+  'env.employee.groups': 'jsonbArray',
+  'env.employee.role': 'jsonbArray',
+  'env.partner.id': 'number',
+  'env.partner.groups': 'jsonbArray',
+  'env.partner.role': 'jsonbArray',
+}
+
+const rowColumns = ['id', 'createdBy', 'name', 'txnDate']
+
+const rangeTypes: Record<string, OperandType> = { number: 'number', date: 'date', 'datetime-local': 'date', time: 'time' }
+
+/** Fields of these types are seen, but a condition cannot read them. Fields of all other types count as missing. */
+const unreadableTypes = ['media', 'location', 'email']
+
+export function createIdentifiers(folders: Folders, fatRowMode: boolean) {
+  const readers: Record<string, (reading: Reading) => SqlOperand | undefined> = {
+    number: plain('number'),
+    hidden: plain('number'),
+    switch: plain('boolean'),
+    date: plain('date'),
+    text: plain('string'),
+    textarea: plain('string'),
+    label: plain('string'),
+    tel: plain('string'),
+    barcode: plain('string'),
+    select: readSelect,
+    range: readRange,
+    docpicker: readPicker,
+    recordset: (reading) =>
+      reading.steps.length === 1 ? { ...operand(reading, 'jsonbArray'), recordDef: reading.field.recordDef ?? [] } : undefined,
+  }
+
+  return parseIdentifier
+
+  /** The operand that a name path stands for. `reached` is what led to the folder of the scope. */
+  function parseIdentifier(steps: string[], scope: Scope, reached?: SqlOperand): SqlOperand | undefined {
+    if (steps[0] === 'env' && scope.alias === undefined && !reached) return parseEnv(steps)
+    const reading = getPrimaryField(steps, scope, reached)
+    const type = reading.field.type ?? 'text'
+    if (!Object.hasOwn(readers, type)) throw new Error(`unknown field type${type}`)
+    return readers[type](reading)
+  }
+
+  function getPrimaryField(steps: string[], scope: Scope, reached?: SqlOperand): Reading {
+    const alone = { steps, element: [], storedElement: [], scope, reached }
+    const columns =
+      scope.recordDef ?? (scope.aliasDef?.aliasType === 'recordset' ? listColumns(scope.doctypeId, scope.aliasDef.recId) : undefined)
+    if (columns) return { ...alone, field: found(columnOf(columns, steps[0]), steps) }
+
+    const field = found(getFieldDef(scope.doctypeId, steps[0]), steps)
+    if (field.type !== 'recordset' || steps.length <= 2 || scope.alias !== undefined) return { ...alone, field }
+    const element = steps.slice(0, 2)
+    return {
+      ...alone,
+      field: found(columnOf(field.recordDef ?? [], steps[2]), steps),
+      steps: steps.slice(2),
+      element,
+      storedElement: getExpandedTokens(field, element, scope),
+    }
+  }
+
+  function listColumns(doctypeId: string, listId = ''): FieldDef[] {
+    const list = getFieldDef(doctypeId, listId)
+    if (!list) throw new Error(`Invalid token: ${listId}`)
+    return list.recordDef ?? []
+  }
+
+  function getFieldDef(doctypeId: string, id: string): FieldDef | undefined {
+    const field = folders.field(doctypeId, id)
+    const type = field?.type ?? 'text'
+    return Object.hasOwn(readers, type) || unreadableTypes.includes(type) ? field : undefined
+  }
+
+  function readSelect(reading: Reading): SqlOperand | undefined {
+    const { steps, scope } = reading
+    // The rows of a report hold the chosen option, the table holds its id.
+    if (fatRowMode && !scope.isTableRow) return steps.length === 2 ? operand(reading, 'string') : undefined
+    return steps.length <= 2 ? { ...operand({ ...reading, steps: steps.slice(0, 1) }, 'string'), isOption: true } : undefined
+  }
+
+  function readRange(reading: Reading): SqlOperand | undefined {
+    const { field, steps } = reading
+    if (steps.length !== 2) return undefined
+    const rangeType = field.rangeType ?? 'number'
+    if (!Object.hasOwn(rangeTypes, rangeType)) throw new Error(`unknown field type${rangeType}`)
+    return operand(reading, rangeTypes[rangeType])
+  }
+
+  function readPicker(reading: Reading): SqlOperand | undefined {
+    const { field, steps } = reading
+    if (steps.length > 2) return followPicker(reading)
+    const isReference = steps.length === 2 || field.id === 'createdBy'
+    return operand(reading, isReference ? folders.idType(pickedFolder(field)) : 'jsonbArray')
+  }
+
+  /** Goes on in the folder that the picker picks from. */
+  function followPicker({ field, steps, element, storedElement, scope, reached }: Reading): SqlOperand {
+    const doctypeId = pickedFolder(field)
+    const picked = steps.slice(0, 2)
+    const hop: SqlOperand = {
+      path: [reached?.path, scope.alias, ...element, ...picked].filter((step) => step !== undefined).join('.'),
+      stack: [
+        ...(reached?.stack ?? []),
+        { type: folders.idType(doctypeId), ...storedAt(field, picked, storedElement, scope), table: folders.table(doctypeId) },
+      ],
+    }
+    return parseIdentifier(steps.slice(2), { doctypeId, isTableRow: true }, hop) ?? hop
+  }
+
+  /** The column of a field, and the steps below it. */
+  function storedAt(field: FieldDef, steps: string[], storedElement: string[], scope: Scope): { colName: string; dbTokens: string[] } {
+    const dbTokens = [...storedElement, ...getExpandedTokens(field, steps, scope)]
+    if (scope.alias !== undefined) return { colName: dquote(scope.alias), dbTokens }
+    // The creator's column holds the one reference itself, not a list.
+    const isColumn = rowColumns.includes(dbTokens[0]) && (dbTokens.length === 1 || dbTokens[0] === 'createdBy')
+    if (!isColumn) return { colName: 'attributes', dbTokens }
+    const inReport = fatRowMode && !scope.isTableRow
+    return { colName: inReport ? dquote(dbTokens[0]) : vyxUtility.camelToSnake(dbTokens[0]), dbTokens: [] }
+  }
+
+  function operand({ field, steps, storedElement, scope, reached }: Reading, type: OperandType): SqlOperand {
+    return {
+      type,
+      ...storedAt(field, steps, storedElement, scope),
+      doctypeId: scope.doctypeId,
+      path: reached?.path ?? '',
+      stack: reached?.stack,
+    }
+  }
+
+  function plain(type: OperandType) {
+    return (reading: Reading) => (reading.steps.length === 1 ? operand(reading, type) : undefined)
+  }
+}
+
+/** A source may leave out the folder that its picker names. */
+function pickedFolder({ source, doctypeId }: FieldDef): string {
+  return source?.doctypeId ?? doctypeId ?? ''
+}
+
+function parseEnv(steps: string[]): SqlOperand {
+  const path = steps.join('.')
+  if (!Object.hasOwn(envTypes, path)) throw new Error('Unsupported env variable')
+  const type = envTypes[path]
+  return { type, dbExpr: getDbExpr({ type, colName: 'env', dbTokens: steps.slice(1) }), form: type === 'jsonbArray' ? 'path' : undefined }
+}
+
+function getExpandedTokens(field: FieldDef, steps: string[], scope: Scope): string[] {
+  const path = vyxUtility.getPathTokens(field.path ?? '')
+  if (path[0] !== 'attributes') return steps
+  return [...(scope.alias === undefined ? path.slice(1) : path), ...steps.slice(1)]
+}
+
+function columnOf(columns: FieldDef[], id: string): FieldDef | undefined {
+  return columns.find((column) => column.id === id)
+}
+
+function found(field: FieldDef | undefined, steps: string[]): FieldDef {
+  if (!field) throw new Error(`Invalid token:${JSON.stringify(steps)}`)
+  return field
+}

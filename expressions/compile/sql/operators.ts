@@ -1,0 +1,129 @@
+import type { Operator } from 'expressions/parse'
+import { textConstant } from './constants'
+import { applyFnJoin } from './joins'
+import { isPosition, rightTerm, type SqlOperand, term } from './operands'
+import { patternText, quote, quoteJson } from './sql-text'
+
+type Writer = (left: SqlOperand, right: SqlOperand) => string
+
+/** SQL by the types of both sides, written "left,right". */
+type Rules = Record<string, Writer>
+
+const plainPairs = ['string,string', 'number,number', 'boolean,boolean']
+
+const opTable: { [Name in Operator]?: Rules } = {
+  '+': {
+    'number,number': between('+'),
+    'string,string': (l, r) => `${term(l)} || ${rightTerm(r)}`,
+    'date,dtInterval': between('+  interval'),
+  },
+  '-': { 'number,number': between('-'), 'date,dtInterval': between('-  interval') },
+  '*': { 'number,number': between('*') },
+  '/': { 'number,number': divide },
+  '>': ordered('>'),
+  '>=': ordered('>='),
+  '<': ordered('<'),
+  '<=': ordered('<='),
+  '==': {
+    ...forPairs(plainPairs, equals),
+    'date,date': between('='),
+    ...forPairs(['string,null', 'number,null', 'boolean,null', 'date,null', 'jsonbArray,null'], (l) => `${term(l, true)} IS NULL`),
+  },
+  '!=': {
+    ...forPairs([...plainPairs, 'date,date'], between('!=')),
+    ...forPairs(['string,null', 'number,null', 'boolean,null', 'date,null', 'jsonbArray,null'], (l) => `${term(l, true)} IS NOT NULL`),
+  },
+  contains: {
+    'string,string': like((l, pattern) => `${l} like(${pattern})`, '%', '%'),
+    'jsonbArray,string': (l, r) => `${term(l)} @> ${r.isConstant ? `(${quoteJson(r.value)})::jsonb` : jsonText(r)}`,
+    'jsonbArray,number': (l, r) => `${term(l)} @> (${r.isConstant ? quote(term(r)) : `${term(r)}::text`})::jsonb`,
+    'jsonbArray,array': (l, r) => `${term(l)} @> ${quoteJson(r.value)}::jsonb`,
+    'array,jsonbArray': (l, r) => `${quoteJson(l.value)}::jsonb @> ${rightTerm(r)}`,
+  },
+  icontains: { 'string,string': like((l, pattern) => `${l} ilike(${pattern})`, '%', '%') },
+  containedIn: {
+    'number,array': (l, r) => inList(l, (r.value as unknown[]).filter((item) => typeof item === 'number').map(String)),
+    // Options may have numbers as ids, which are text here.
+    'string,array': (l, r) =>
+      inList(
+        l,
+        (r.value as unknown[]).map((item) => quote(String(item))),
+      ),
+    'number,jsonbArray': (l, r) => `${l.isConstant ? `${quote(term(l))}::jsonb` : `(${term(l)})::text::jsonb`} <@ (${term(r)})::jsonb`,
+    'string,jsonbArray': (l, r) => `${l.isConstant ? `( ${quoteJson(l.value)} )::jsonb` : jsonText(l)} <@  (${term(r)})::jsonb`,
+    'array,jsonbArray': (l, r) => `${quoteJson(l.value)}::jsonb <@ (${term(r)})::jsonb`,
+    'jsonbArray,array': (l, r) => `${term(l)} <@ ${quoteJson(r.value)}::jsonb`,
+  },
+  beginsWith: { 'string,string': like((l, pattern) => `${l} like(${pattern}) `, '', '%') },
+  ibeginsWith: { 'string,string': like((l, pattern) => `${l} ilike(${pattern}) `, '', '%') },
+  endsWith: { 'string,string': like((l, pattern) => `${l} like( ${pattern} )`, '%', '') },
+  iendsWith: { 'string,string': like((l, pattern) => `${l} ilike( ${pattern} )`, '%', '') },
+  and: { 'boolean,boolean': between('and') },
+  or: { 'boolean,boolean': between('or') },
+}
+
+/** Operators that compute keep the type of their left side, all others are conditions. */
+const computing = new Set<Operator>(['+', '-', '*', '/'])
+
+/** Joins two operands by an operator. Conditions on the same referenced record become one condition on it. */
+export function applyGeneric(left: SqlOperand, right: SqlOperand, operator: Operator): SqlOperand {
+  const write = opTable[operator]?.[`${left.type},${right.type}`]
+  const isConnective = operator === 'and' || operator === 'or'
+  const onOneRecord = left.path === undefined || right.path === undefined || left.path === right.path
+  if (!write || !(onOneRecord || isConnective)) {
+    throw new Error(`invalid operation ${operator} on types: ${left.type ?? 'none'}, ${right.type ?? 'none'}`)
+  }
+  if (isConnective && (left.path ?? '') !== (right.path ?? '')) return applyGeneric(applyFnJoin(left), applyFnJoin(right), operator)
+  if (operator === '+' && typeof left.value === 'string' && typeof right.value === 'string') return textConstant(left.value + right.value)
+  return {
+    type: computing.has(operator) ? left.type : 'boolean',
+    dbExpr: write(left, right),
+    form: 'operation',
+    path: left.path ?? right.path,
+    stack: left.stack ?? right.stack,
+  }
+}
+
+function between(operator: string): Writer {
+  return (left, right) => `${term(left)} ${operator} ${term(right)}`
+}
+
+function forPairs(pairs: string[], write: Writer): Rules {
+  return Object.fromEntries(pairs.map((pair) => [pair, write]))
+}
+
+/** Texts follow the order of their characters, as everywhere else, and not the language of the database. */
+function ordered(operator: string): Rules {
+  const compare = between(operator)
+  return { 'number,number': compare, 'date,date': compare, 'string,string': (l, r) => `${term(l)} ${operator} ${rightTerm(r)} collate "C"` }
+}
+
+/** A divisor of 0 in one record must not end the query, and whole numbers must not divide without a rest. */
+function divide(left: SqlOperand, right: SqlOperand): string {
+  const dividend = left.dbTokens?.length ? term(left) : `${term(left)}::numeric`
+  return `${dividend} / ${right.value ? term(right) : `nullif(${term(right)}, 0)`}`
+}
+
+/** Equality with a constant is a containment test, which the index on the documents answers. */
+function equals(left: SqlOperand, right: SqlOperand): string {
+  const mayBeNumber = left.isOption && String(Number(right.value)) === right.value
+  if (!left.dbTokens?.length || right.value === undefined || mayBeNumber) return between('=')(left, right)
+  const document = left.dbTokens.reduceRight<unknown>((inner, step) => (isPosition(step) ? [inner] : { [step]: inner }), right.value)
+  return `${left.colName} @> (${quoteJson(document)})::jsonb`
+}
+
+function like(write: (left: string, pattern: string) => string, before: string, after: string): Writer {
+  return (left, right) => {
+    if (right.isConstant) return write(term(left), quote(before + patternText(String(right.value)) + after))
+    const parts = [before && quote(before), `replace(${term(right)}, '\\', '\\\\')`, after && quote(after)]
+    return write(term(left), parts.filter(Boolean).join(' || '))
+  }
+}
+
+function jsonText(operand: SqlOperand): string {
+  return `to_jsonb((${term(operand)})::text)`
+}
+
+function inList(left: SqlOperand, items: string[]): string {
+  return items.length ? `${term(left)} IN (${items.join(',')})` : 'false'
+}

@@ -1,0 +1,122 @@
+// Which room may import from which. Prints each import that breaks the table, and each cycle.
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { dirname, join, relative, resolve } from 'node:path'
+import ts from 'typescript'
+import { root } from './project.mjs'
+
+/** The first room that holds a file is its room. `types` are rooms from which only types may come. */
+const rooms = [
+  { room: 'core/utils/vyx-utility', uses: [] },
+  { room: 'expressions', uses: ['core/utils/vyx-utility'] },
+  { room: 'core/utils', uses: ['core/utils', 'expressions'] },
+  { room: 'core/lib', uses: ['core', 'expressions'] },
+  { room: 'core/brxl', uses: ['core/brxl', 'core/utils', 'expressions'], types: ['core/lib'] },
+  { room: 'app', uses: ['core', 'expressions'] },
+  { room: 'server', uses: ['core', 'expressions'] },
+]
+
+/** The two places that may look upwards. */
+const exceptions = [
+  { from: 'core/utils/vyx-utility/brixel-rewrite.ts', to: 'expressions/parse' },
+  { from: 'core/utils/vyx-expression', to: 'core/brxl/extensions' },
+]
+
+const inside = (path, place) => path === place || path.startsWith(`${place}/`) || path.startsWith(`${place}.`)
+const files = ['core', 'expressions', 'app', 'server'].flatMap(sourceFiles)
+const imports = new Map(files.map((file) => [file, importsOf(file)]))
+const faults = [...files.flatMap(forbidden), ...cycles()]
+
+for (const fault of faults) console.error(fault)
+console.log(faults.length ? `${faults.length} imports are not allowed` : `${files.length} files keep to their rooms`)
+process.exit(faults.length ? 1 : 0)
+
+function sourceFiles(folder) {
+  const place = join(root, folder)
+  if (!existsSync(place)) return []
+  return readdirSync(place, { recursive: true })
+    .map((name) => join(folder, String(name)).replaceAll('\\', '/'))
+    .filter((name) => /\.(ts|vue)$/.test(name) && !/\.(test|bench|d)\.ts$|(^|\/)testing(\/|\.ts$)/.test(name))
+}
+
+function importsOf(file) {
+  const text = readFileSync(join(root, file), 'utf8')
+  const source = ts.createSourceFile(file, file.endsWith('.vue') ? scriptOf(text) : text, ts.ScriptTarget.Latest, true)
+  const found = []
+  const add = (node, literal, typeOnly) => {
+    if (!literal || !ts.isStringLiteralLike(literal)) return
+    const line = source.getLineAndCharacterOfPosition(node.getStart()).line + 1
+    found.push({ line, typeOnly, name: literal.text, target: targetOf(file, literal.text) })
+  }
+  const visit = (node) => {
+    if (ts.isImportDeclaration(node)) add(node, node.moduleSpecifier, onlyTypes(node.importClause))
+    else if (ts.isExportDeclaration(node)) add(node, node.moduleSpecifier, node.isTypeOnly)
+    else if (ts.isCallExpression(node) && node.expression.kind === ts.SyntaxKind.ImportKeyword) add(node, node.arguments[0], false)
+    else if (ts.isImportTypeNode(node)) add(node, node.argument.literal, true)
+    ts.forEachChild(node, visit)
+  }
+  visit(source)
+  return found.filter((entry) => entry.target)
+}
+
+/** The script blocks of a component; everything else becomes blank lines, so that line numbers stay. */
+function scriptOf(text) {
+  const kept = [...text.matchAll(/<script[^>]*>([\s\S]*?)<\/script>/g)].map((match) => {
+    const start = match.index + match[0].indexOf('>') + 1
+    return [start, start + match[1].length]
+  })
+  return text.replace(/[^\n]/g, (character, position) =>
+    kept.some(([start, end]) => position >= start && position < end) ? character : ' ',
+  )
+}
+
+function onlyTypes(clause) {
+  if (!clause) return false
+  if (clause.isTypeOnly || clause.phaseModifier === ts.SyntaxKind.TypeKeyword) return true
+  const named = clause.namedBindings
+  return (
+    !clause.name &&
+    !!named &&
+    ts.isNamedImports(named) &&
+    named.elements.length > 0 &&
+    named.elements.every((element) => element.isTypeOnly)
+  )
+}
+
+/** The file that an import names, seen from the project's root; nothing for installed packages. */
+function targetOf(file, name) {
+  const plain = name.replace(/\?.*$/, '')
+  const place = plain.startsWith('.') ? relative(root, resolve(root, dirname(file), plain)).replaceAll('\\', '/') : plain
+  if (!/^(core|expressions|app|server|e2e|scripts|bench)\//.test(place)) return null
+  const candidates = [place, `${place}.ts`, `${place}.vue`, `${place}/index.ts`]
+  return candidates.find((candidate) => existsSync(join(root, candidate)) && statSync(join(root, candidate)).isFile()) ?? place
+}
+
+function forbidden(file) {
+  const own = rooms.find(({ room }) => inside(file, room))
+  const allowed = ({ target, typeOnly }) =>
+    inside(target, own.room) ||
+    own.uses.some((room) => inside(target, room)) ||
+    (typeOnly && (own.types ?? []).some((room) => inside(target, room))) ||
+    exceptions.some((exception) => inside(file, exception.from) && inside(target, exception.to))
+  return imports
+    .get(file)
+    .filter((entry) => !allowed(entry))
+    .map(({ line, name }) => `${file}:${line} may not import ${name}`)
+}
+
+function cycles() {
+  const done = new Set()
+  const path = []
+  const found = []
+  const walk = (file) => {
+    const at = path.indexOf(file)
+    if (at >= 0) found.push(`These files import each other: ${[...path.slice(at), file].join(' -> ')}`)
+    if (at >= 0 || done.has(file)) return
+    path.push(file)
+    for (const { target, typeOnly } of imports.get(file) ?? []) if (!typeOnly) walk(target)
+    path.pop()
+    done.add(file)
+  }
+  files.forEach(walk)
+  return found
+}

@@ -1,0 +1,77 @@
+// What every command needs before the installed packages can be used: Node alone runs this file.
+import { spawn, spawnSync } from 'node:child_process'
+import { existsSync, readdirSync, statSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+export const root = dirname(dirname(fileURLToPath(import.meta.url)))
+
+/** Installs the packages when they are missing or older than the lock file. */
+export function ensureInstalled() {
+  const installed = join(root, 'node_modules', '.package-lock.json')
+  if (existsSync(installed) && changed(installed) >= changed(join(root, 'package-lock.json'))) return
+  console.log('Installing packages ...')
+  const { status } = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
+    cwd: root,
+    stdio: 'inherit',
+    shell: windows,
+  })
+  if (status !== 0) fail('The packages could not be installed. Is the network there?')
+}
+
+/** Builds app and server when a source is newer than the last build; resolves with exit code and output. */
+export async function ensureBuilt() {
+  const built = join(root, 'dist', 'server', 'main.js')
+  const page = join(root, 'dist', 'app', 'index.html')
+  if (existsSync(built) && existsSync(page) && Math.min(changed(built), changed(page)) >= newestSource()) return { code: 0, output: '' }
+  console.log('Building ...')
+  const builds = await Promise.all([
+    run('vite', ['build', '--logLevel', 'warn']),
+    run('vite', ['build', '--logLevel', 'warn', '-c', 'vite.server.config.ts']),
+  ])
+  const broken = builds.filter((build) => build.code !== 0)
+  return { code: broken.length, output: broken.map((build) => build.output).join('\n') }
+}
+
+/** Runs a program of the installed packages; resolves with its exit code and all it printed. */
+export function run(program, args, { env = {}, show = false } = {}) {
+  return new Promise((resolve) => {
+    const child = spawn(program === 'node' ? process.execPath : join(root, 'node_modules', '.bin', program), args, {
+      cwd: root,
+      shell: windows,
+      env: { ...process.env, ...env },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    })
+    let output = ''
+    for (const stream of [child.stdout, child.stderr]) {
+      stream.on('data', (text) => {
+        output += text
+        if (show) process.stdout.write(text)
+      })
+    }
+    child.on('error', (error) => resolve({ code: 1, output: `${output}${error.message}` }))
+    child.on('close', (code) => resolve({ code: code ?? 1, output }))
+  })
+}
+
+export function fail(message) {
+  console.error(message)
+  process.exit(1)
+}
+
+const windows = process.platform === 'win32'
+const sources = ['app', 'core', 'expressions', 'server', 'package-lock.json', 'tsconfig.json', 'vite.config.ts', 'vite.server.config.ts']
+
+function newestSource() {
+  return Math.max(...sources.map((source) => newestIn(join(root, source))))
+}
+
+function newestIn(path) {
+  const { mtimeMs } = statSync(path)
+  if (!statSync(path).isDirectory()) return mtimeMs
+  return readdirSync(path).reduce((newest, name) => Math.max(newest, newestIn(join(path, name))), mtimeMs)
+}
+
+function changed(path) {
+  return statSync(path).mtimeMs
+}

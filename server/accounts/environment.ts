@@ -1,0 +1,104 @@
+import type { BusinessSettings, PartnerEnv, UserEnv } from 'core/lib/vyx-doctypes'
+import type { Db } from 'server/db'
+import { countryOf, india } from './countries'
+
+/** What one query finds about the owner of a session. */
+export interface PersonRow {
+  userId: number
+  accountName: string | null
+  mobile: string | null
+  mobileCountryId: number | null
+  mobileVerified: boolean
+  businessId: number | null
+  handle: string | null
+  timezone: string | null
+  settingsVersion: number
+  recordName: string | null
+  employeeName: string | null
+  groups: string[] | null
+  tracking: boolean | null
+  gpsNextReminder: number | null
+  addressbookId: number | null
+}
+
+/** Expressions, screens and reports read the signed-in user from here. */
+export interface UserEnvironment extends UserEnv {
+  userId: number
+  employeeId: number
+  employeeName: string
+  businessName?: string
+  businessAddress?: string
+  addressbookId?: number
+  loginName: string
+  loginCountryId: number
+  groups: string[]
+  role: string[]
+  timezone: string
+}
+
+export function userEnvironment(person: PersonRow, tree: BusinessSettings, homeBusinessId?: number): UserEnvironment {
+  const { userId, accountName, handle, mobile } = person
+  const businessId = person.businessId ?? undefined
+  const loginCountryId = person.mobileCountryId ?? india
+  const profile = profileOf(tree, businessId)
+  const groups = person.groups ?? []
+  return {
+    employeeId: userId,
+    userId,
+    employeeName: person.employeeName || person.recordName || mobile || '',
+    businessId,
+    businessName: businessId === undefined ? undefined : String(profile.name || handle),
+    businessAddress: addressOf(profile),
+    addressbookId: person.addressbookId ?? undefined,
+    loginName: mobile || `${accountName}@${handle}`,
+    loginCountryId,
+    countryCode: countryOf(loginCountryId)?.regionCode,
+    groups,
+    role: businessId === undefined ? [] : roleOf(groups, tree, businessId),
+    timezone: person.timezone ?? '+05:30',
+    tracking: person.tracking === true,
+    gpsNextReminder: person.gpsNextReminder ?? undefined,
+    isBrixholmUser: businessId !== undefined && businessId === homeBusinessId,
+  }
+}
+
+/** The session as sign-in answers it. The app stores a null as the text "null", so what has no value stays undefined. */
+export const sessionRow = ({ employeeId, businessId, employeeName, businessName, loginName, groups }: UserEnvironment) => ({
+  employeeId,
+  businessId,
+  employeeName,
+  addressbookMemberName: employeeName,
+  businessName,
+  loginName,
+  groups,
+})
+
+/** The record by which another business knows the caller's business: the oldest partner with its handle. */
+export async function partnerEnvOf(db: Db, ownerBusinessId: number, businessId: number): Promise<PartnerEnv | undefined> {
+  const [partner] = await db.rows<{ id: number; groups: string[] | null }>(
+    `select id, attributes -> 'customFields' -> 'groups' as groups from applications.docs
+     where owner_business_id = $1 and type = 'partners' and deleted_at is null
+       and lower(trim(attributes -> 'customFields' ->> 'bxhandle')) = (select lower(handle) from directory.businesses where id = $2)
+     order by id limit 1`,
+    [ownerBusinessId, businessId],
+  )
+  return partner && { id: partner.id, groups: partner.groups ?? [], role: [] }
+}
+
+function roleOf(groups: string[], { folders = {} }: BusinessSettings, businessId: number): string[] {
+  const has = (group: string) => groups.includes(group)
+  if (has('guards') && !has('admin') && !has('sales-manager')) return ['guard']
+  const containers = (folders.folderContainer?.[businessId] ?? {}) as Record<string, { enabled?: boolean }>
+  if (containers.erp?.enabled) return ['supplier']
+  const hasTakenFolder = Object.keys(folders.folder ?? {}).some((owner) => Number(owner) !== businessId)
+  return hasTakenFolder ? ['buyer'] : []
+}
+
+function profileOf(tree: BusinessSettings, businessId = 0): Record<string, unknown> {
+  const profiles = tree.resources?.profile?.[businessId] as Record<string, Record<string, unknown>> | undefined
+  return profiles?.profile ?? {}
+}
+
+function addressOf({ address1, address2, city, state, zipcode }: Record<string, unknown>): string | undefined {
+  return [address1, address2, city, state, zipcode].filter(Boolean).join(', ') || undefined
+}

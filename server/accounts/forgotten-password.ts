@@ -1,0 +1,37 @@
+import { Refusal } from 'server/http/refusal'
+import type { System } from 'server/system'
+import { type Steps, takeStep } from './anonymous-sessions'
+import { forgetTries } from './attempts'
+import { isProved } from './codes'
+import { hashPassword } from './passwords'
+import { endSessionsOf, openSession } from './sessions'
+import { type Account, accountsNamed, type Credentials, signInLock } from './sign-in'
+import { proveNumber } from './verified-numbers'
+
+/** Replaces a password for who has proved, in this session, to own the number or mail address stored with the account. */
+export async function replaceForgottenPassword(system: System, session: string | undefined, credentials: Credentials): Promise<string> {
+  const { db } = system
+  const passwordHash = await hashPassword(credentials.password)
+  const userId = await takeStep(db, session, async (steps, transaction) => {
+    const accounts = await accountsNamed(transaction, credentials.bxhandle, credentials.employeeName)
+    const account = accounts.find((each) => maySignIn(each) && ownsAddress(steps, each))
+    if (!account) return undefined
+    await transaction.rows('update directory.users set password_hash = $2 where id = $1', [account.id, passwordHash])
+    if (ownsNumber(steps, account)) await proveNumber(transaction, account.id)
+    await endSessionsOf(transaction, [account.id])
+    delete steps.codes
+    return account.id
+  })
+  if (!userId) throw new Refusal(422, 'Please verify the mobile number or email address of this account first.')
+  await forgetTries(db, signInLock(credentials))
+  return openSession(db, userId)
+}
+
+/** An employee signs in from the day he has a password. Who has no business yet gets his first one here. */
+const maySignIn = ({ businessId, passwordHash }: Account) => businessId === null || passwordHash !== null
+
+const ownsAddress = (steps: Steps, account: Account) =>
+  ownsNumber(steps, account) || (account.email !== null && isProved(steps, { medium: 'email', to: account.email, countryId: 0 }))
+
+const ownsNumber = (steps: Steps, { mobile, mobileCountryId }: Account) =>
+  mobile !== null && mobileCountryId !== null && isProved(steps, { medium: 'mobile', to: mobile, countryId: mobileCountryId })

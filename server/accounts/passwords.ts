@@ -1,0 +1,29 @@
+import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:crypto'
+import { promisify } from 'node:util'
+import { Refusal } from 'server/http/refusal'
+
+const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
+
+/** What a hash costs. Each hash names its own price, so that it can rise later. */
+const cost = { N: 2 ** 14, r: 8, p: 5 }
+
+/** "scrypt.N.r.p.salt.key". It takes a tenth of a second: never hash inside a database transaction. */
+export async function hashPassword(password: string): Promise<string> {
+  if (password.length < 6) throw new Refusal(422, 'A password needs at least 6 characters.')
+  const salt = randomBytes(16)
+  const key = await deriveKey(password, salt, cost)
+  return ['scrypt', cost.N, cost.r, cost.p, salt.toString('base64url'), key.toString('base64url')].join('.')
+}
+
+/** Without a hash it takes as long and is false, so that nobody learns from the time whether an account exists. */
+export async function isPassword(password: string, hash: string | null | undefined): Promise<boolean> {
+  const [, N, r, p, salt, key] = (hash ?? noHash).split('.')
+  const expected = Buffer.from(key, 'base64url')
+  const found = await deriveKey(password, Buffer.from(salt, 'base64url'), { N: Number(N), r: Number(r), p: Number(p) })
+  return timingSafeEqual(found, expected) && Boolean(hash)
+}
+
+const noHash = ['scrypt', cost.N, cost.r, cost.p, 'AAAA', Buffer.alloc(32).toString('base64url')].join('.')
+
+const deriveKey = (password: string, salt: Buffer, price: typeof cost) =>
+  derive(password.normalize('NFC'), salt, 32, { ...price, maxmem: 256 * price.N * price.r })

@@ -1,0 +1,65 @@
+import { fsyncSync, mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { PGlite, type PGliteOptions } from '@electric-sql/pglite'
+import { NodeFS } from '@electric-sql/pglite/nodefs'
+import { type Engine, numberParsers } from './engine'
+import { lockFolder } from './folder-lock'
+
+interface EmbeddedOptions {
+  /** The data folder. Without one nothing is kept. */
+  folder?: string
+  /** A copy of another embedded database to begin with. */
+  copyOf?: Blob
+}
+
+/** PostgreSQL inside this process. It has one connection, so transactions wait for each other. */
+export async function openEmbedded({ folder, copyOf }: EmbeddedOptions): Promise<Engine & { copy(): Promise<Blob> }> {
+  const unlock = folder && lockFolder(folder)
+  const pglite = await PGlite.create({ ...(folder ? durable(folder) : {}), loadDataDir: copyOf, parsers: numberParsers }).catch(
+    (failure) => {
+      if (unlock) unlock()
+      throw failure
+    },
+  )
+  return {
+    query: async <Row>(sql: string, values: unknown[]) => (await pglite.query<Row>(sql, values)).rows,
+    transaction: (work) =>
+      pglite.transaction((transaction) =>
+        work({
+          query: async <Row>(sql: string, values?: unknown[]) => (await transaction.query<Row>(sql, values)).rows,
+          async script(sql) {
+            await transaction.exec(sql)
+          },
+        }),
+      ),
+    async close() {
+      await pglite.close()
+      if (unlock) unlock()
+    },
+    copy: () => pglite.dumpDataDir('none'),
+  }
+}
+
+/** The embedded engine leaves out fsync by itself. With it an acknowledged commit survives a power cut. */
+function durable(folder: string): PGliteOptions {
+  const place = join(folder, 'database')
+  mkdirSync(place, { recursive: true })
+  return {
+    fs: new DurableFolder(place),
+    startParams: [...PGlite.defaultStartParams.filter((param) => param !== '-F'), '-c', 'wal_sync_method=fsync'],
+  }
+}
+
+class DurableFolder extends NodeFS {
+  override async init(...args: Parameters<NodeFS['init']>) {
+    const started = await super.init(...args)
+    started.emscriptenOpts.preRun?.push((runtime) => {
+      const { NODEFS } = runtime as unknown as { NODEFS: { stream_ops: { fsync?: (file: { nfd: number }) => number } } }
+      NODEFS.stream_ops.fsync = (file) => {
+        fsyncSync(file.nfd)
+        return 0
+      }
+    })
+    return started
+  }
+}

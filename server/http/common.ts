@@ -1,0 +1,51 @@
+import type { FastifyInstance } from 'fastify'
+import { mobileCountries } from 'server/accounts/countries'
+import type { System } from 'server/system'
+import { listOf, textsIn } from './body'
+import { perMinute } from './rate'
+
+const currencies = [
+  { id: 5, description: 'Indian Rupee' },
+  { id: 1, description: 'US Dollar' },
+  { id: 2, description: 'Canadian Dollar' },
+]
+
+/** Small answers that every visitor may have. */
+export function openRoutes(server: FastifyInstance, { config }: System) {
+  server.post('/common/getMinSupportedAppVersion', async () => ({ minSupportedAppVersion: config.minAppVersion }))
+
+  server.post('/client-errors', perMinute(20), async ({ body }) => {
+    console.warn('A client reports:', (JSON.stringify(body) ?? '').slice(0, 2048))
+    return {}
+  })
+
+  server.get('/config.json', async () => ({
+    homeBusinessId: config.homeBusinessId,
+    gpsServerBaseUrl: config.gpsServerUrl,
+    tileServerUrl: config.tileServerUrl,
+    androidStoreUrl: config.androidStoreUrl,
+    iosStoreUrl: config.iosStoreUrl,
+  }))
+
+  server.get('/js/fileCache.json', async () => ({}))
+}
+
+/** Small answers for people who are signed in. */
+export function commonRoutes(server: FastifyInstance, { progress }: System) {
+  server.post('/common/getProgressMessage', async ({ body, session }) => {
+    const percent = await progress.read(session, textsIn(body, 'reqId').reqId)
+    return percent === undefined ? { status: 'none' } : { status: 'progress', message: String(percent) }
+  })
+
+  server.post('/common/deleteProgressMessage', async ({ body, session }) => {
+    progress.end(session, textsIn(body, 'reqId').reqId)
+    return {}
+  })
+
+  const countries = listOf(mobileCountries.map(({ regionCode: _, ...country }) => country))
+  server.post('/common/mobile-countries-list', async () => countries)
+  server.post('/common/countries-list', async () => countries)
+  server.post('/common/currencies-list', async () => listOf(currencies))
+
+  server.post('/settings/save-propertysheet-data', async () => ({}))
+}

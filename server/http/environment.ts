@@ -1,0 +1,50 @@
+import type { DoctypeArgs, FolderRow } from 'core/lib/vyx-doctypes'
+import type { FastifyInstance } from 'fastify'
+import { partnerEnvOf } from 'server/accounts/environment'
+import { businessOf, type Session } from 'server/accounts/sessions'
+import type { System } from 'server/system'
+import { idIn, listOf, recordIn } from './body'
+
+/** What the app loads first: the caller with his folders, and the settings of the businesses he works with. */
+export function environmentRoutes(server: FastifyInstance, system: System) {
+  const { db, settings } = system
+
+  server.post('/shells/list', async ({ session }) => {
+    const { env, userId: id } = session
+    const usettings = await userSettings(system, session)
+    return listOf([{ id, env, usettings, folders: await folderLists(system, session, usettings) }])
+  })
+
+  server.post('/shells/business-env-list', async ({ session, body }) => {
+    const { ownerBusinessId, targetBusinessId } = filtersIn(body)
+    const { businessId: own, settingsVersion } = session
+    const id = idIn(ownerBusinessId) ?? idIn(targetBusinessId) ?? own
+    if (id === undefined || own === undefined) return listOf([])
+    const bsettings = id === own ? await settings.treeOf(db, own, settingsVersion) : await settings.sharedTree(db, id, session)
+    return listOf(bsettings ? [{ id, bsettings }] : [])
+  })
+
+  server.post('/shells/partner-env-list', async ({ session, body }) => {
+    const ownerBusinessId = idIn(filtersIn(body).ownerBusinessId)
+    const partner = ownerBusinessId !== undefined && (await partnerEnvOf(db, ownerBusinessId, businessOf(session)))
+    return listOf(partner ? [{ ownerBusinessId, ...partner }] : [])
+  })
+}
+
+const filtersIn = (body: unknown) => recordIn(recordIn(body ?? {}).filters ?? {})
+
+async function userSettings({ db }: System, { userId }: Session): Promise<Record<string, unknown>> {
+  const [user] = await db.rows<{ usettings: Record<string, unknown> }>('select usettings from directory.users where id = $1', [userId])
+  return user.usettings
+}
+
+const folderQueries = { enum: 'enumFolders', available: 'availableFolders', availableForSettings: 'availableFoldersForSettings' }
+
+async function folderLists({ db, settings, doctypes }: System, session: Session, usettings: Record<string, unknown>) {
+  const { businessId, env, settingsVersion } = session
+  const bsettings = businessId === undefined ? {} : await settings.treeOf(db, businessId, settingsVersion)
+  const args: DoctypeArgs = { businessId, env, bsettings, usettings, shared: false }
+  const list = (query: string) =>
+    (doctypes.queryDoctype(args)<FolderRow[]>('folders', [{ [query]: 1 }]) ?? []).map(({ id, label }) => ({ id, label }))
+  return Object.fromEntries(Object.entries(folderQueries).map(([name, query]) => [name, list(query)]))
+}

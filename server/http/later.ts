@@ -1,0 +1,28 @@
+import type { FastifyInstance } from 'fastify'
+import { Refusal } from './refusal'
+
+/** Addresses that clients know and that no capability answers yet. Who builds one takes its line out. */
+const later = [
+  '/media/upload',
+  '/tracking/getDownloadUrl',
+  '/tracking/sendEmail',
+  '/tracking/getExportUrl',
+  '/reports/*',
+  '/exports/*',
+  '/upload/*',
+  '/downloadTemplate/*',
+  '/scheduling/schedule',
+  '/location/*',
+  '/addressbook/getLocations',
+]
+
+export function laterRoutes(server: FastifyInstance) {
+  const refuse = async () => {
+    throw new Refusal(404, 'This is not available yet.')
+  }
+  for (const path of later) server.post(path, refuse)
+  server.get('/media/*', refuse)
+
+  // Forms look for a place while they save, and go on without one.
+  server.post('/nominatim/search', async () => [])
+}

@@ -1,0 +1,41 @@
+import type { FastifyHelmetOptions } from '@fastify/helmet'
+import type { FastifyInstance } from 'fastify'
+import type { Config } from 'server/config'
+import { sessionHeader } from './session-header'
+
+/** Scripts come from the server alone, and none is generated. On a plain http address https must not be forced. */
+export function pagePolicy({ gpsServerUrl, tileServerUrl }: Config): FastifyHelmetOptions {
+  const others = [gpsServerUrl, tileServerUrl].flatMap(sourceOf)
+  return {
+    contentSecurityPolicy: {
+      directives: {
+        defaultSrc: ["'self'"],
+        scriptSrc: ["'self'"],
+        styleSrc: ["'self'", "'unsafe-inline'"],
+        imgSrc: ["'self'", 'data:', 'blob:', ...sourceOf(tileServerUrl)],
+        connectSrc: ["'self'", ...others],
+        upgradeInsecureRequests: null,
+      },
+    },
+    // Tile servers serve only who tells where he comes from.
+    referrerPolicy: { policy: 'strict-origin-when-cross-origin' },
+  }
+}
+
+/** "https://{s}.tiles.example/{z}/{x}/{y}.png" is the source "https://*.tiles.example". */
+function sourceOf(url = ''): string[] {
+  const origin = /^https?:\/\/[^/?#;,\s]+/.exec(url)?.[0]
+  return origin ? [origin.replace(/\{\w+\}/, '*')] : []
+}
+
+/** Lets the shells of the phone app call this server, with the session header and without cookies. */
+export function allowPhoneApp(server: FastifyInstance, { appOrigins }: Config) {
+  server.addHook('onRequest', async ({ method, headers: { origin } }, reply) => {
+    reply.header('vary', 'Origin')
+    if (!origin || !appOrigins.includes(origin)) return
+    reply.header('access-control-allow-origin', origin).header('access-control-expose-headers', sessionHeader)
+    if (method !== 'OPTIONS') return
+    reply.header('access-control-allow-methods', 'GET, POST').header('access-control-allow-headers', `content-type, ${sessionHeader}`)
+    return reply.header('access-control-max-age', '86400').code(204).send()
+  })
+}

@@ -1,0 +1,72 @@
+import compress from '@fastify/compress'
+import cookie from '@fastify/cookie'
+import helmet from '@fastify/helmet'
+import rateLimit from '@fastify/rate-limit'
+import Fastify, { type FastifyError, type FastifyInstance } from 'fastify'
+import type { System } from 'server/system'
+import { deviceRegistration, pushRegistration } from './app-devices'
+import { appFiles } from './app-files'
+import { commonRoutes, openRoutes } from './common'
+import { environmentRoutes } from './environment'
+import { healthRoutes } from './health'
+import { laterRoutes } from './later'
+import { allowPhoneApp, pagePolicy } from './page-policy'
+import { Refusal } from './refusal'
+import { requireSession } from './session-header'
+import { signInRoutes } from './sign-in'
+import { signUpRoutes } from './sign-up'
+
+/** A file's worth of routes. It reads requests and calls the capability's own module. */
+export type RouteFamily = (server: FastifyInstance, system: System) => void | Promise<void>
+
+const openFamilies: RouteFamily[] = [healthRoutes, signInRoutes, signUpRoutes, deviceRegistration, openRoutes, appFiles]
+
+/** Their routes find the caller in `request.session`. */
+const signedInFamilies: RouteFamily[] = [environmentRoutes, pushRegistration, commonRoutes, laterRoutes]
+
+const megabyte = 1024 * 1024
+
+export async function createServer(system: System): Promise<FastifyInstance> {
+  const { config } = system
+  // Only a proxy on a private address is believed about the client's address and protocol.
+  const server = Fastify({ bodyLimit: 2 * megabyte, trustProxy: 'loopback,linklocal,uniquelocal' })
+  server.setErrorHandler((error: FastifyError | Refusal, request, reply) => {
+    const { status, message } = answerTo(error)
+    if (status >= 500) console.error(request.method, request.routeOptions.url, error.stack)
+    reply.code(status).send({ message })
+  })
+  readEmptyBodies(server)
+  allowPhoneApp(server, config)
+  await server.register(helmet, pagePolicy(config))
+  await server.register(compress)
+  await server.register(cookie)
+  await server.register(rateLimit, { global: false })
+  for (const family of openFamilies) await family(server, system)
+  await server.register(async (inside) => {
+    requireSession(inside, system)
+    for (const family of signedInFamilies) await family(inside, system)
+  })
+  return server
+}
+
+/** Some requests of the app have nothing to say and still call it JSON. */
+function readEmptyBodies(server: FastifyInstance) {
+  const parse = server.getDefaultJsonParser('error', 'error')
+  server.addContentTypeParser('application/json', { parseAs: 'string' }, (request, text, done) =>
+    text === '' ? done(null, {}) : parse(request, text as string, done),
+  )
+}
+
+function answerTo(error: FastifyError | Refusal): { status: number; message: string } {
+  if (error instanceof Refusal) return { status: error.status, message: error.message }
+  const status = error.statusCode ?? 500
+  return {
+    status,
+    message: badRequests[status] ?? (status < 500 ? 'This request cannot be read.' : 'Something went wrong on our side. Please try again.'),
+  }
+}
+
+const badRequests: Record<number, string> = {
+  413: 'This is too much to send at once.',
+  429: 'Too many tries. Please wait a moment.',
+}

@@ -1,0 +1,48 @@
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { sessionRow } from 'server/accounts/environment'
+import { findSession, type Session } from 'server/accounts/sessions'
+import type { System } from 'server/system'
+import { Refusal } from './refusal'
+
+declare module 'fastify' {
+  interface FastifyRequest {
+    /** The caller. Set on all routes but the open ones. */
+    session: Session
+  }
+}
+
+export const sessionHeader = 'x-odbsessid'
+const sessionCookie = 'ODBSESSID'
+const month = 30 * 24 * 3600
+
+/** The id that came along. The cookie opens what a page embeds; a POST needs the header, which no other site can set. */
+export function sessionId({ method, headers, cookies }: FastifyRequest): string | undefined {
+  const header = headers[sessionHeader]
+  if (typeof header === 'string' && header) return header
+  return method === 'GET' ? cookies[sessionCookie] : undefined
+}
+
+/** Gives the client the session id that it uses from now on. */
+export function handOver(reply: FastifyReply, id: string) {
+  const secure = reply.request.protocol === 'https'
+  reply.header(sessionHeader, id).setCookie(sessionCookie, id, { httpOnly: true, sameSite: 'lax', secure, path: '/', maxAge: month })
+}
+
+export const forgetCookie = (reply: FastifyReply) => reply.clearCookie(sessionCookie, { path: '/' })
+
+/** Answers with the session row of a session that was just opened or found. Nothing when it is over. */
+export async function answerSession(system: System, reply: FastifyReply, id: string | undefined) {
+  const session = await findSession(system, id)
+  if (!session || !id) return undefined
+  handOver(reply, id)
+  return sessionRow(session.env)
+}
+
+/** All routes that are added to `server` afterwards are for people who are signed in. */
+export function requireSession(server: FastifyInstance, system: System) {
+  server.addHook('onRequest', async (request) => {
+    const session = await findSession(system, sessionId(request))
+    if (!session) throw new Refusal(401, 'Your session has ended. Please sign in again.')
+    request.session = session
+  })
+}

@@ -1,0 +1,81 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { FastifyInstance } from 'fastify'
+import { readConfig } from 'server/config'
+import { openTestDb, type testEngines } from 'server/db/testing'
+import type { Message } from 'server/outbox'
+import { createSystem, type System } from 'server/system'
+import { createServer } from './server'
+
+type Json = Record<string, unknown>
+
+export interface Answer<Body = any> {
+  status: number
+  body: Body
+  headers: Json
+}
+
+/** A client as the app is one: it remembers the session id that the server sends. */
+export interface TestClient {
+  post<Body = any>(path: string, body?: unknown): Promise<Answer<Body>>
+  session?: string
+}
+
+export interface TestServer {
+  system: System
+  server: FastifyInstance
+  client(): TestClient
+  /** A new firm through the sign-up, and its administrator "boss" with the password "secret-1". */
+  signUp(handle: string, contact?: { mobile?: string; emailId?: string }): Promise<TestClient & { businessId: number; employeeId: number }>
+  /** What the server has sent so far, oldest first. */
+  messages(): Message[]
+  close(): Promise<void>
+}
+
+/** A whole server on a database of its own. `env` are its environment variables. */
+export async function openTestServer(env: Record<string, string> = {}, engine?: (typeof testEngines)[number]): Promise<TestServer> {
+  const outbox = mkdtempSync(join(tmpdir(), 'outbox-'))
+  const db = await openTestDb(engine)
+  const system = createSystem(readConfig({ DATA_DIR: 'memory', OUTBOX_DIR: outbox, ...env }), db)
+  const server = await createServer(system)
+  const client = () => clientOf(server)
+
+  return {
+    system,
+    server,
+    client,
+    async signUp(handle, { mobile = '', emailId = '' } = {}) {
+      const boss = client()
+      const profile = { bname: `${handle} Ltd`, bxhandle: handle, adminName: 'boss', password: 'secret-1' }
+      const { body: drawn } = await boss.post('/acceptBusinessProfile', profile)
+      const { status, body } = await boss.post('/acceptAdminContact', { mobile, emailId, countryId: 116 })
+      if (status !== 200) throw new Error(`${handle} did not sign up: ${drawn.message ?? body.message}`)
+      return Object.assign(boss, { businessId: body.businessId as number, employeeId: body.employeeId as number })
+    },
+    messages: () =>
+      readdirSync(outbox)
+        .sort()
+        .map((file) => JSON.parse(readFileSync(join(outbox, file), 'utf8'))),
+    async close() {
+      await server.close()
+      await db.close()
+      rmSync(outbox, { recursive: true })
+    },
+  }
+}
+
+/** A client of this server, which may bring the session of another one. */
+export function clientOf(server: FastifyInstance, session?: string): TestClient {
+  const client: TestClient = {
+    session,
+    async post(url, payload) {
+      const headers = client.session ? { 'x-odbsessid': client.session } : {}
+      const response = await server.inject({ method: 'POST', url, headers, payload: payload as Json })
+      const given = response.headers['x-odbsessid']
+      if (response.statusCode === 200 && given) client.session = String(given)
+      return { status: response.statusCode, body: response.json(), headers: response.headers }
+    },
+  }
+  return client
+}

@@ -1,0 +1,41 @@
+import { mkdirSync } from 'node:fs'
+import { type Config, readConfig } from './config'
+import { openDb } from './db'
+import { createServer } from './http/server'
+import { createSystem } from './system'
+
+/** Starts the server, or says in one sentence why it cannot start. */
+async function main() {
+  const config = readConfig(process.env)
+  const db = await openDb(placeOf(config))
+  const server = await createServer(createSystem(config, db))
+  const stop = async () => {
+    await server.close()
+    await db.close()
+    process.exit(0)
+  }
+  process.once('SIGINT', stop).once('SIGTERM', stop)
+  try {
+    await server.listen({ port: config.port, host: config.host })
+  } catch (error) {
+    await db.close()
+    throw (error as NodeJS.ErrnoException).code === 'EADDRINUSE'
+      ? new Error(`Port ${config.port} is taken. Choose another one with PORT=...`)
+      : error
+  }
+  const address = server.server.address()
+  const port = typeof address === 'object' && address ? address.port : config.port
+  console.log(`Brixholm is ready: http://${config.host === '0.0.0.0' ? 'localhost' : config.host}:${port}`)
+}
+
+function placeOf({ databaseUrl, dataDir }: Config): Parameters<typeof openDb>[0] {
+  if (databaseUrl) return { url: databaseUrl }
+  if (dataDir === 'memory') return 'memory'
+  mkdirSync(dataDir, { recursive: true })
+  return { folder: `${dataDir}/database` }
+}
+
+main().catch((error: Error) => {
+  console.error(error.message)
+  process.exit(1)
+})

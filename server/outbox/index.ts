@@ -1,0 +1,86 @@
+import { mkdir, rename, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { createTransport } from 'nodemailer'
+import { countryOf } from 'server/accounts/countries'
+import type { Config } from 'server/config'
+import { Refusal } from 'server/http/refusal'
+
+export interface Message {
+  medium: 'email' | 'mobile'
+  /** A mail address, or a mobile number without the country's code. */
+  to: string
+  countryId?: number
+  subject: string
+  text: string
+}
+
+/** Everything that leaves the system as mail or text message. */
+export interface Outbox {
+  /** Done when the gateway has taken the message. Never wait for it inside a database transaction. */
+  send(message: Message): Promise<void>
+  /** Whether a gateway is configured, so that people really get these messages. */
+  reaches(medium: Message['medium']): boolean
+}
+
+type Way = (message: Message) => Promise<void>
+
+const patience = 15_000
+
+export function createOutbox(config: Config): Outbox {
+  const { smtpUrl, mailFrom, smsHookUrl, smsHookToken, outboxDir } = config
+  const gateways: { [medium in Message['medium']]?: Way } = {
+    email: smtpUrl && mailFrom ? mailThrough(smtpUrl, mailFrom) : undefined,
+    mobile: smsHookUrl ? postTo(smsHookUrl, smsHookToken) : undefined,
+  }
+  const keep = keepIn(outboxDir)
+  return {
+    async send(message) {
+      await (gateways[message.medium] ?? keep)(message).catch((error: Error) => {
+        console.error(`A message by ${message.medium} was not sent:`, error.message)
+        throw new Refusal(500, 'The message could not be sent. Please try again later.')
+      })
+    },
+    reaches: (medium) => Boolean(gateways[medium]),
+  }
+}
+
+function mailThrough(smtpUrl: string, from: string): Way {
+  const timeouts = { connectionTimeout: patience, greetingTimeout: patience, socketTimeout: patience }
+  const url = new URL(smtpUrl)
+  const transport = createTransport({
+    host: url.hostname,
+    port: Number(url.port) || (url.protocol === 'smtps:' ? 465 : 587),
+    secure: url.protocol === 'smtps:',
+    auth: url.username ? { user: decodeURIComponent(url.username), pass: decodeURIComponent(url.password) } : undefined,
+    ...timeouts,
+  })
+  return async ({ to, subject, text }) => {
+    await transport.sendMail({ from, to: { name: '', address: to }, subject, text })
+  }
+}
+
+function postTo(hookUrl: string, token?: string): Way {
+  return async ({ to, countryId, text }) => {
+    const response = await fetch(hookUrl, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', ...(token && { authorization: `Bearer ${token}` }) },
+      body: JSON.stringify({ to: `+${countryOf(countryId)?.dialCode}${to}`, text }),
+      signal: AbortSignal.timeout(patience),
+    })
+    if (!response.ok) throw new Error(`the gateway answered ${response.status}`)
+  }
+}
+
+/** Without a gateway a message becomes a file, which an administrator of the machine can read. */
+function keepIn(folder: string): Way {
+  let last = 0
+  return async (message) => {
+    last = Math.max(Date.now(), last + 1)
+    const time = new Date(last).toISOString().replaceAll(':', '-')
+    const file = join(folder, `${time}-${message.medium}-${message.to.replace(/[^\w@.+-]/g, '_').slice(0, 100)}.json`)
+    await mkdir(folder, { recursive: true })
+    // A reader never meets half a message.
+    await writeFile(`${file}.part`, JSON.stringify(message, null, 2), { mode: 0o600 })
+    await rename(`${file}.part`, file)
+  }
+}
