@@ -32,7 +32,7 @@ function placeOf({ databaseUrl, dataDir }: Config): Parameters<typeof openDb>[0]
   if (databaseUrl) return { url: databaseUrl }
   if (dataDir === 'memory') return 'memory'
   mkdirSync(dataDir, { recursive: true })
-  return { folder: `${dataDir}/database` }
+  return { folder: dataDir }
 }
 
 main().catch((error: Error) => {

@@ -1,10 +1,11 @@
 import { Refusal } from 'server/http/refusal'
 import type { System } from 'server/system'
+import { changePassword } from './account-changes'
 import { type Steps, takeStep } from './anonymous-sessions'
 import { forgetTries } from './attempts'
 import { isProved } from './codes'
 import { hashPassword } from './passwords'
-import { endSessionsOf, openSession } from './sessions'
+import { openSession } from './sessions'
 import { type Account, accountsNamed, type Credentials, signInLock } from './sign-in'
 import { proveNumber } from './verified-numbers'
 
@@ -16,9 +17,8 @@ export async function replaceForgottenPassword(system: System, session: string |
     const accounts = await accountsNamed(transaction, credentials.bxhandle, credentials.employeeName)
     const account = accounts.find((each) => maySignIn(each) && ownsAddress(steps, each))
     if (!account) return undefined
-    await transaction.rows('update directory.users set password_hash = $2 where id = $1', [account.id, passwordHash])
+    await changePassword(transaction, account.id, passwordHash)
     if (ownsNumber(steps, account)) await proveNumber(transaction, account.id)
-    await endSessionsOf(transaction, [account.id])
     delete steps.codes
     return account.id
   })

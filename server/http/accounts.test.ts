@@ -1,3 +1,4 @@
+import { disableAccounts, enableAccounts } from 'server/accounts/account-changes'
 import { followEmployees } from 'server/accounts/employee-accounts'
 import { hashPassword } from 'server/accounts/passwords'
 import { testEngines } from 'server/db/testing'
@@ -224,6 +225,14 @@ describe.each(testEngines)('accounts on %s', (engine) => {
     await change(employeeId, 'deleted_at = now()')
     expect((await boss.post('/shells/list')).status).toBe(401)
     await addEmployee(businessId, 'boss', {})
+
+    const third = await addEmployee(businessId, 'third', { groups: ['admin'] })
+    await db.transaction((t) => disableAccounts(t, businessId, [third]))
+    expect((await signIn('in-step', 'third', 'secret-2')).status).toBe(422)
+    await expect(db.transaction((t) => disableAccounts(t, businessId, [second]))).rejects.toThrow(lastAdmin)
+    expect((await secondClient.post('/shells/list')).status).toBe(200)
+    await enableAccounts(db, businessId, [third])
+    expect((await signIn('in-step', 'third', 'secret-2')).status).toBe(200)
 
     await db.rows('update directory.businesses set disabled = true where id = $1', [businessId])
     expect((await secondClient.post('/shells/list')).status).toBe(401)

@@ -45,15 +45,11 @@ export function createOutbox(config: Config): Outbox {
 }
 
 function mailThrough(smtpUrl: string, from: string): Way {
-  const timeouts = { connectionTimeout: patience, greetingTimeout: patience, socketTimeout: patience }
   const url = new URL(smtpUrl)
-  const transport = createTransport({
-    host: url.hostname,
-    port: Number(url.port) || (url.protocol === 'smtps:' ? 465 : 587),
-    secure: url.protocol === 'smtps:',
-    auth: url.username ? { user: decodeURIComponent(url.username), pass: decodeURIComponent(url.password) } : undefined,
-    ...timeouts,
-  })
+  for (const wait of ['connectionTimeout', 'greetingTimeout', 'socketTimeout']) {
+    if (!url.searchParams.has(wait)) url.searchParams.set(wait, String(patience))
+  }
+  const transport = createTransport(url.href)
   return async ({ to, subject, text }) => {
     await transport.sendMail({ from, to: { name: '', address: to }, subject, text })
   }

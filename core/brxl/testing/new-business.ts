@@ -1,18 +1,14 @@
-/** The context of an administrator in a business that has just been made. */
-import type { DoctypeArgs } from 'core/lib/vyx-doctypes'
-import { getDataSources } from '../templates/folders/resources'
-import { starterFolders } from '../templates/folders/starter-folders'
+/** A business that has just been made, with both modules on. Its settings are frozen to the bottom. */
+import { createDoctypes, type DoctypeArgs, type ModuleChoice, newBusiness, type UserEnv } from 'core/lib/vyx-doctypes'
 import { frozen } from './business'
 
 export const businessId = 42
 
-const env = { employeeId: 5, groups: ['admin', 'team'], timezone: '+05:30' }
-
-export function newBusinessArgs(): DoctypeArgs {
-  const byId = <Entry extends { id?: string }>(entries: Entry[]) => Object.fromEntries(entries.map((entry) => [entry.id, entry]))
-  const bsettings = {
-    folders: { folder: { [businessId]: byId(starterFolders().map(({ config }) => config)) } },
-    resources: { datasource: { [businessId]: byId(getDataSources({})({ doctypeId: '' })) } },
-  }
-  return { businessId, env, bsettings: frozen(bsettings) }
+/** The user is an administrator unless told otherwise. */
+export function newBusinessArgs(
+  env: UserEnv = { employeeId: 5, userId: 5, groups: ['admin', 'team'], timezone: '+05:30' },
+  modules: ModuleChoice = { erp: true, fieldAutomation: true },
+): DoctypeArgs {
+  const { settings } = newBusiness(createDoctypes(), { businessId })({ name: 'North Gate', modules, untilYear: 2027 })
+  return { businessId, env, bsettings: frozen(settings) }
 }

@@ -3,6 +3,16 @@ export { bindDoctypes } from 'core/brxl/components/per-library'
 export { newRecord } from 'core/brxl/components/resources/new-record'
 export { definitionProblem, keepUnlistedKeys, type SettingType } from 'core/brxl/components/resources/stored-definitions'
 export { type PermissionRule, permissionRule } from 'core/brxl/components/txns/permission-rule'
+export {
+  type FolderReferences,
+  folderIdProblem,
+  folderReferences,
+  type ModuleChoice,
+  moduleEdits,
+  type NewBusiness,
+  newBusiness,
+  yearSources,
+} from './business-setup'
 export { type CompiledFolder, compiledFolder } from './compiled-folder'
 export { createDoctypes } from './create-doctypes'
 export type * from './types'

@@ -19,16 +19,17 @@ const orders = Array.from({ length: 10_000 }, (_, id) => ({
 }))
 
 describe('a rule over 10,000 records', () => {
+  // Kept, or the work would be optimised away.
+  const results: unknown[] = orders.map(() => 0)
   bench('the compiled rule', () => {
-    for (const order of orders) transpiledFn(order, lib)
+    for (const order of orders) results[order.id] = transpiledFn(order, lib)
   })
-  let total = 0
+  const byHand = ({ attributes }: (typeof orders)[number]) => {
+    const { urgent, amount, lines } = attributes.customFields
+    return urgent === true && amount > 100 ? lines.reduce((sum, line) => sum + line.qty * line.rate, 0) : amount * 0.9
+  }
   bench('the same rule by hand', () => {
-    for (const { attributes } of orders) {
-      const { urgent, amount, lines } = attributes.customFields
-      if (urgent === true && amount > 100) total += lines.reduce((sum, line) => sum + line.qty * line.rate, 0)
-      else total += amount * 0.9
-    }
+    for (const order of orders) results[order.id] = byHand(order)
   })
 })
 

@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { type ListReportConfig, type ListReportRenderParams, vyxReportsCore } from './index'
 
 const { getReportHtml, getReportArray } = vyxReportsCore
@@ -70,7 +70,10 @@ describe('getReportHtml', () => {
   })
 
   it('fails with a header that cannot be read', () => {
-    expect(() => getReportHtml(params({ config: config({ displayProperties: { header: '<%= env. %>' } }) }))).toThrow()
+    vi.spyOn(console, 'log').mockImplementation(() => {})
+    const broken = config({ displayProperties: { header: '<%= env. %>' } })
+    expect(() => getReportHtml(params({ config: broken }))).toThrow('Line 1: Something is missing before the end of this tag.')
+    vi.restoreAllMocks()
   })
 })
 

@@ -111,7 +111,8 @@ export function explain(failure: unknown, text: string): string {
   if (/already been declared/.test(message)) return `${message.replace(/^Identifier '(\w+)'.*/, '“$1” is declared twice')}.`
   const found = /^\s*(\w+|\S)/.exec(text.slice(pos, pos + 100))?.[1]
   if (found === 'else') return '“else” must stand in the same tag as the bracket before it: <% } else { %>'
-  if (!found || /^\s*(\n\);|piece\(\)|value\()/.test(text.slice(pos))) return 'Something is missing before the end of this tag.'
+  const isEndOfTag = text[pos - 1] === '\n' && /^(\);|piece\(\);|value\()/.test(text.slice(pos))
+  if (!found || isEndOfTag) return 'Something is missing before the end of this tag.'
   return `“${found}” is not expected here.`
 }
 

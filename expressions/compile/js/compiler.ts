@@ -89,7 +89,6 @@ const words: Record<string, Value> = {
   false: () => false,
   null: () => null,
   Infinity: () => Number.POSITIVE_INFINITY,
-  '-Infinity': () => Number.NEGATIVE_INFINITY,
   NaN: () => Number.NaN,
   '{}': () => ({}),
   today: () => new Date(),

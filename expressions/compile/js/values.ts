@@ -20,6 +20,7 @@ export function add(left: unknown, right: unknown): unknown {
 
 export function isEqual(left: unknown, right: unknown): boolean {
   if (left === right) return true
+  if (typeof left === typeof right && typeof left !== 'object') return false
   if (left instanceof Date && right instanceof Date) return left.getTime() === right.getTime()
   if (isObject(left) && isObject(right)) return false
   if (left === null || left === undefined || right === null || right === undefined) return (left ?? null) === (right ?? null)
@@ -29,6 +30,7 @@ export function isEqual(left: unknown, right: unknown): boolean {
 
 /** The form in which `<` and its kin compare: texts by their characters, everything else as numbers. */
 export function toComparable(value: unknown): string | number {
+  if (typeof value === 'number') return value
   const scalar = value instanceof Date ? value.getTime() : asScalar(value)
   return typeof scalar === 'string' ? scalar : Number(scalar)
 }

@@ -89,6 +89,15 @@ describe('options', () => {
     expect(fields.b.source).toEqual({ ...sources.fetched, url: '/tracking/list' })
   })
 
+  it('of a kind without a source of its own come from the list route of that kind', () => {
+    const groups = { groups: { id: 'groups', doctypeId: 'groups' } }
+    expect(fieldsOf({ a: { type: 'select', label: 'A', datasource: 'groups' } }, groups).a.source).toMatchObject({
+      url: '/txn/list',
+      service: 'vyxGroupsService',
+      rowTemplateUrl: 'partials/groups-row.html',
+    })
+  })
+
   it('are none where the source was deleted, also not the records of the own folder', () => {
     const picker = fieldsOf({ a: { type: 'docpicker', label: 'A', datasource: 'gone' } }).a
     expect(picker.source).toEqual({ data: [] })

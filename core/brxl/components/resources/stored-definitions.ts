@@ -14,7 +14,7 @@ type Definition = FieldDef | TxnDef
 type Problem = string | null
 
 /** Names that no text could read as a field. */
-const unreadableNames = new Set([...reservedWords, 'env', '__proto__', 'constructor', 'prototype'])
+export const unreadableNames = new Set([...reservedWords, 'env', '__proto__', 'constructor', 'prototype'])
 
 const fieldTexts = {
   expr: 'The text that computes the value',

@@ -13,17 +13,38 @@ const idControls: Record<string, string> = { create: 'hidden', filter: 'number',
 
 const included = { includeInFilters: true, includeInReports: true }
 
+const invoiceRunFields = [
+  'month',
+  'year',
+  'contractId',
+  'expectedAttendance',
+  'generateArrear',
+  'arrearYear',
+  'arrearMonth',
+  'printPreviewTemplate',
+  'invContractItems',
+  'useWorkingDays',
+  'cgstIn',
+]
+
 export interface TrackingFields {
   fields: QueryFn<FieldDef[]>
   customFields: QueryFn<FieldDef[]>
   filterFields: QueryFn<FieldDef[]>
   /** The filter form with the order of the list and the look of its rows. */
   filterEditorFields: QueryFn<FieldDef[]>
+  /** What can be shown of a record. */
+  previewFields: QueryFn<FieldDef[]>
+  /** What is asked for when many invoices are made at once. */
+  generateInvoiceFields: QueryFn<FieldDef[]>
   referencePaths: QueryFn<Omit<ReferencePath, 'doctypeId'>[]>
 }
 
 export function trackingFields(vyxDoctypes: VyxDoctypes): TrackingFields {
-  const ownFields = customFields(vyxDoctypes).getCustomFields
+  const ownFields: QueryFn<FieldDef[]> = (args) => (inputs) => {
+    const own = customFields(vyxDoctypes).getCustomFields(args)(inputs)
+    return inputs.selTxn === 'create' ? own.filter(({ type, isAutoIncrement }) => type !== 'link' || !isAutoIncrement) : own
+  }
 
   const fields: QueryFn<FieldDef[]> = (args) => (inputs) => {
     const all = [...baseFields(args, inputs, true), ...ownFields(args)(inputs)]
@@ -46,6 +67,8 @@ export function trackingFields(vyxDoctypes: VyxDoctypes): TrackingFields {
       const last = Math.max(0, ...filters.map(({ displayOrder }) => Math.trunc(displayOrder ?? 0) || 0))
       return [...filters, ...editor.map((each, index) => ({ ...each, displayOrder: last + index + 1 }))]
     },
+    previewFields: (args) => (inputs) => fields(args)(inputs).filter(({ type }) => type !== 'link'),
+    generateInvoiceFields: (args) => (inputs) => ownFields(args)(inputs).filter(({ id }) => invoiceRunFields.includes(id ?? '')),
     referencePaths: (args) => (inputs) => [
       { type: 'docpicker', path: 'createdBy' },
       ...(folderRowOf(args, inputs.doctypeId)?.referencePaths ?? []),

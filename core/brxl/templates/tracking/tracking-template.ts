@@ -1,6 +1,6 @@
 /** The generic document folder: the kind of nearly every folder of a business. */
 import type { ClientConfig, DoctypeModule, QueryFn, ServerConfig, VyxDoctypes } from 'core/lib/vyx-doctypes'
-import { appSettings } from '../../components/app-settings/app-settings'
+import { folderSettings } from '../../components/kind/folder-kind'
 import { reportFields } from '../../components/reports/report'
 import { getCustomReportOnFields, reportConfigFields } from '../../components/reports/report-config'
 import { enumFilters } from '../../components/resources/saved-filters'
@@ -9,6 +9,8 @@ import { kindTxns } from '../../components/txns/kind-txns'
 import { txnEditorFields, txnPostValue } from '../../components/txns/txn-editor'
 import { answering } from '../../doctypes/system-doctype'
 import { trackingFields } from './tracking-fields'
+import { emailFields, gstReportFilters } from './tracking-forms'
+import { trackingMenu } from './tracking-menu'
 import { trackingTxns } from './tracking-txns'
 
 const clientConfig: ClientConfig = {
@@ -37,7 +39,11 @@ export function createTrackingTemplate(vyxDoctypes: VyxDoctypes): DoctypeModule 
       reportConfigFields: (args) => (inputs) => reportConfigFields(args)(inputs, { numericsData: reportOnFields(args)(inputs) }),
       reportFields: (args) => (inputs) => reportFields(vyxDoctypes)(args)(inputs, { reportOnFields: reportOnFields(args)(inputs) }),
       enumFilters: (args) => (inputs) => enumFilters(args)(inputs).map((saved) => ({ ...saved, name: saved.filterParams.title })),
-      appSettings: (args) => (inputs) => appSettings(args)(inputs, { currentFolderRow: folderRowOf(args, inputs.doctypeId) ?? {} }),
+      constraints: (args) => (inputs) => folderRowOf(args, inputs.doctypeId)?.constraints,
+      appMenu: trackingMenu(vyxDoctypes),
+      emailFields,
+      gstReportFilters,
+      appSettings: folderSettings,
       txnEditorFields,
       txnPostValue,
       ...kindTxns(vyxDoctypes, { atxns: trackingTxns, clientConfig }, [

@@ -1,0 +1,6 @@
+/** What a new business receives, and what follows from changes to its modules and folders. Everything here only computes. */
+export { folderIdProblem } from './folder-id'
+export { type FolderReferences, folderReferences } from './folder-references'
+export { type ModuleChoice, moduleEdits } from './modules'
+export { type NewBusiness, newBusiness } from './new-business'
+export { yearSources } from './year-sources'

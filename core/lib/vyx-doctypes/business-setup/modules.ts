@@ -1,0 +1,45 @@
+/** The modules that a business chooses. */
+import { readSettings } from 'core/brxl/components/settings'
+import { folderFinder, type Modules, shouldEnableFolder } from 'core/brxl/templates/folders/folder-lists'
+import { type FolderNode, foldersTree } from 'core/brxl/templates/folders/folders-tree'
+import type { DoctypeArgs, FolderRow, VyxDoctypes } from '../types'
+
+const offeredModules = ['erp', 'fieldAutomation'] as const
+
+/** A module that is not named stays as it is; in a new business, as the product ships it. */
+export type ModuleChoice = Partial<Record<(typeof offeredModules)[number], boolean>>
+
+/** The switches of all modules once the chosen ones have moved. */
+export function modulesWith(choice: ModuleChoice = {}, present: Modules = shippedModules()): Modules {
+  return { ...present, ...Object.fromEntries(offeredModules.map((id) => [id, choice[id] ?? present[id]])) }
+}
+
+/**
+ * The settings to change when modules are switched on or off, by their paths. A folder changes only with the last module that
+ * leads to it: a new module does not open empty, and a folder that was switched off in another one stays off.
+ */
+export function moduleEdits(_doctypes: VyxDoctypes, args: DoctypeArgs) {
+  return (choice: ModuleChoice): Record<string, boolean> => {
+    const containers = readSettings<FolderNode>(args, 'folders', 'folderContainer')
+    const before = switchesOf(Object.values(containers))
+    const after = modulesWith(choice, before)
+    const find = folderFinder(args, true)
+    const path = (type: string, id: string) => `folders.${type}.${args.businessId}.${id}.enabled`
+
+    const switched = offeredModules.filter((id) => choice[id] !== undefined && Object.hasOwn(containers, id))
+    const moved = Object.keys(readSettings<FolderRow>(args, 'folders', 'folder')).filter(
+      (id) => shouldEnableFolder(find, id, before) !== shouldEnableFolder(find, id, after),
+    )
+    return Object.fromEntries([
+      ...switched.map((id) => [path('folderContainer', id), after[id] === true]),
+      ...moved.map((id) => [path('folder', id), shouldEnableFolder(find, id, after)]),
+    ])
+  }
+}
+
+const shippedModules = () => switchesOf(foldersTree)
+
+/** Only modules have a place of their own in the order. */
+function switchesOf(containers: FolderNode[]): Modules {
+  return Object.fromEntries(containers.filter(({ displayOrder }) => displayOrder !== undefined).map(({ id, enabled }) => [id, enabled]))
+}
