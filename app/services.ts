@@ -1,15 +1,19 @@
 import { type InjectionKey, inject } from 'vue'
-import type { DoctypeService } from './data/doctypes'
+import { createDoctypeService, type DoctypeService } from './data/doctypes'
 import { createEvents, type Events } from './data/events'
 import { createHttp, type Http } from './data/http'
-import type { RowsetStore } from './data/vyx-rowset'
+import { createRecords, type Records } from './data/records'
+import { createBusinessesService, createUsersService, type SystemDoctypeService } from './data/users'
+import { createRowset, type RowsetStore } from './data/vyx-rowset'
 import { type Config, createConfig } from './shell/config'
 import { createDevice, type Device } from './shell/device'
 import { createDialogs, createLoader, createProgress, type Dialogs, type Loader, type Progress } from './shell/dialogs'
-import type { VyxShell } from './shell/environment'
+import { createVyxShell, type VyxShell } from './shell/environment'
 import { createLocalStore, type LocalStore } from './shell/local-store'
 import { createNavigator, type Navigator } from './shell/navigator'
-import type { Session } from './shell/session'
+import { createSession, type Session } from './shell/session'
+import { createShellLoad, type ShellLoad } from './shell/shell-load'
+import { createSignUp, type SignUp } from './shell/sign-up'
 
 /** Everything that a page or another service can ask for by name. */
 export interface Services {
@@ -25,9 +29,14 @@ export interface Services {
   navigator: Navigator
 
   session: Session
+  shellLoad: ShellLoad
+  signUp: SignUp
   vyxShell: VyxShell
   vyxDoctypeService: DoctypeService
   vyxRowset: RowsetStore
+  records: Records
+  vyxUsersService: SystemDoctypeService
+  vyxBusinessesService: SystemDoctypeService
 }
 
 const factories: Partial<{ [Name in keyof Services]: (services: Services) => Services[Name] }> = {
@@ -41,6 +50,16 @@ const factories: Partial<{ [Name in keyof Services]: (services: Services) => Ser
   loader: createLoader,
   progress: createProgress,
   navigator: createNavigator,
+
+  session: createSession,
+  shellLoad: createShellLoad,
+  signUp: createSignUp,
+  vyxShell: createVyxShell,
+  vyxDoctypeService: createDoctypeService,
+  vyxRowset: createRowset,
+  records: createRecords,
+  vyxUsersService: createUsersService,
+  vyxBusinessesService: createBusinessesService,
 }
 
 export const servicesKey: InjectionKey<Services> = Symbol('services')

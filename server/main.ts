@@ -2,12 +2,14 @@ import { mkdirSync } from 'node:fs'
 import { type Config, readConfig } from './config'
 import { openDb } from './db'
 import { createServer } from './http/server'
+import { addYears } from './settings/years'
 import { createSystem } from './system'
 
 /** Starts the server, or says in one sentence why it cannot start. */
 async function main() {
   const config = readConfig(process.env)
   const db = await openDb(placeOf(config))
+  await addYears(db)
   const server = await createServer(createSystem(config, db))
   const stop = async () => {
     await server.close()

@@ -1,26 +1,193 @@
-import type { BusinessSettings, UserEnv } from 'core/lib/vyx-doctypes'
-import type { FolderEntries } from './navigator/folder-entries'
+import { shallowRef } from 'vue'
+import type { BusinessSettings, FolderRow, PartnerEnv, UserEnv } from 'core/lib/vyx-doctypes'
+import { readTimeout } from 'app/data/http'
+import type { ListReply, Row, RowsetParams } from 'app/data/vyx-rowset'
+import type { Services } from 'app/services'
+import { createFolderEntries, type FolderEntries } from './navigator/folder-entries'
 
-/** The signed-in user's environment, settings and businesses. Valid once the shell is loaded. */
+/** The signed-in user's environment, settings and businesses. Valid once `loadEnvironment` is through. */
 export interface VyxShell extends FolderEntries {
+  /** Asks for the user, his business and the folder definitions. Until then there are no folders. */
+  loadEnvironment(): Promise<void>
   getEnv(): UserEnv
   getUsettings(): Record<string, unknown> | undefined
-  getAvailableFolders(): { id: string; label: string }[]
+  getAllFolders(): FolderLists
+  getFolders(): FolderName[]
+  getAvailableFolders(): FolderName[]
+  getAvailableFoldersForSettings(): FolderName[]
+  /** The user's own business, or one that was loaded. */
   getBusinessEnvData(businessId?: number): BusinessEnvRow | undefined
+  /** The user's partner record in a business that shares folders. */
+  getPartnerEnv(businessId: number): PartnerEnv | undefined
   /** Settings of the user's own business. */
   getBsettings(): BusinessSettings
   getProfileData(businessId?: number): { name?: string; [key: string]: unknown }
-  updateBsettings(businessId: number, bsettings: BusinessSettings): void
-  applyAppSettings(edits: unknown, txnId?: string): Promise<unknown>
-  deleteAppSettings(edits: unknown, txnId?: string): Promise<unknown>
-  checkBrixholm(): boolean
   /** Settings and partner record of a business that shares folders. Asks the server once per business. */
   loadBusiness(businessId: number): Promise<void>
+  updateBsettings(businessId: number, bsettings: BusinessSettings): void
+  /** Takes over the row that a settings transaction answered. */
+  updateBusinessEnvData(row: BusinessEnvRow): Promise<void>
+  applyAppSettings(edits: unknown, txnId?: string): Promise<BusinessEnvRow>
+  deleteAppSettings(edits: unknown, txnId?: string): Promise<BusinessEnvRow>
+  /** Settings of one folder of the user's business. */
+  setupFolderSettings(doctypeId: string): Promise<FolderRow>
+  getShellRowsetParams(): { name: string; key: string }
+  checkBrixholm(): boolean
 }
 
 export interface BusinessEnvRow {
   id: number
+  /** Frozen: a change of the settings brings a new tree. */
   bsettings: BusinessSettings
-  bsettingsJsl?: unknown
   [key: string]: unknown
+}
+
+export interface FolderName {
+  id: string
+  label: string
+}
+
+export interface FolderLists {
+  enum?: FolderName[]
+  available?: FolderName[]
+  availableForSettings?: FolderName[]
+}
+
+interface ShellRow {
+  env: UserEnv
+  usettings?: Record<string, unknown>
+  folders?: FolderLists
+}
+
+const shellParams: RowsetParams = {
+  name: 'shellsList',
+  url: '/shells/list',
+  doctypeId: 'employees',
+  uniqueKey: 'id',
+  insertPos: 'start',
+  cache: true,
+}
+const businessParams: RowsetParams = {
+  name: 'businessEnv',
+  url: '/shells/business-env-list',
+  doctypeId: 'businesses',
+  uniqueKey: 'id',
+  insertPos: 'start',
+  cache: true,
+}
+
+const noSettings: BusinessSettings = Object.freeze({})
+
+export function createVyxShell(services: Services): VyxShell {
+  const { device, http, vyxRowset } = services
+  const partners = new Map<number, PartnerEnv>()
+  const loads = new Map<number, Promise<void>>()
+  const folderEntries = createFolderEntries(services)
+  const isLoaded = shallowRef(false)
+
+  return {
+    ...folderEntries,
+    getRootEntries: () => (isLoaded.value ? folderEntries.getRootEntries() : []),
+    async loadEnvironment() {
+      await Promise.all([
+        vyxRowset.load(shellParams, { doctypeId: 'users' }),
+        vyxRowset.load(businessParams, { doctypeId: 'businesses' }),
+        services.vyxDoctypeService.load(),
+      ])
+      isLoaded.value = true
+    },
+    getEnv,
+    getUsettings: () => shellRow().usettings,
+    getAllFolders: () => shellRow().folders ?? {},
+    getFolders: () => shellRow().folders?.enum ?? [],
+    getAvailableFolders: () => shellRow().folders?.available ?? [],
+    getAvailableFoldersForSettings: () => shellRow().folders?.availableForSettings ?? [],
+    getBusinessEnvData,
+    getPartnerEnv: (businessId) => partners.get(businessId),
+    getBsettings,
+    getProfileData(businessId = getEnv().businessId) {
+      const profiles = getBsettings().resources?.profile?.[String(businessId)] as Record<string, Record<string, unknown>> | undefined
+      return profiles?.profile ?? {}
+    },
+    loadBusiness(businessId) {
+      const load = loads.get(businessId) ?? askForBusiness(businessId)
+      loads.set(businessId, load)
+      load.catch(() => loads.delete(businessId))
+      return load
+    },
+    updateBsettings(businessId, bsettings) {
+      const row = getBusinessEnvData(businessId)
+      if (row) updateBusinessEnvData({ ...row, bsettings })
+    },
+    updateBusinessEnvData,
+    applyAppSettings: (edits, txnId = 'create') => writeSettings(edits, txnId),
+    deleteAppSettings: (edits, txnId = 'delete') => writeSettings(edits, txnId),
+    async setupFolderSettings(doctypeId) {
+      const folders = getBsettings().folders?.folder?.[String(getEnv().businessId)] as Record<string, FolderRow> | undefined
+      if (!folders || !Object.hasOwn(folders, doctypeId)) throw new Error('Invalid doctypeId')
+      return folders[doctypeId]!
+    },
+    getShellRowsetParams: () => ({ name: shellParams.name, key: String((shellRow() as { _ident?: string })._ident) }),
+    checkBrixholm: () => getEnv().isBrixholmUser === true,
+  }
+
+  function shellRow(): ShellRow {
+    const row = vyxRowset.arr(shellParams.name)?.[0]
+    if (!row) throw new Error('Nobody is signed in.')
+    return vyxRowset.follow(row) as unknown as ShellRow
+  }
+
+  function getEnv(): UserEnv {
+    const { env } = shellRow()
+    env.timezone ??= '+05:30'
+    env.deviceInfo ??= device.info
+    return env
+  }
+
+  function getBsettings(): BusinessSettings {
+    return getBusinessEnvData()?.bsettings ?? noSettings
+  }
+
+  function getBusinessEnvData(businessId = getEnv().businessId): BusinessEnvRow | undefined {
+    const row = vyxRowset.arr(businessParams.name)?.find((each) => each?.id === businessId)
+    return row ? withFrozenSettings(vyxRowset.follow(row) as BusinessEnvRow) : undefined
+  }
+
+  async function updateBusinessEnvData(row: BusinessEnvRow) {
+    await vyxRowset.updateRowset(businessParams.name, 'create', withFrozenSettings(row))
+  }
+
+  async function writeSettings(userInput: unknown, txnId: string) {
+    const row = await http.post<BusinessEnvRow>('/settings/applyTransaction', { txnId, userInput })
+    await updateBusinessEnvData(row)
+    return row
+  }
+
+  async function askForBusiness(ownerBusinessId: number): Promise<void> {
+    const own = getEnv().businessId
+    const [business, partner] = await Promise.all([
+      firstRow('/shells/business-env-list', { doctypeId: 'businesses', ownerBusinessId, receiverBusinessId: own }),
+      firstRow('/shells/partner-env-list', { ownerBusinessId, partnerBusinessId: own }),
+    ])
+    if (!business) throw new Error('This business no longer shares any folder with you.')
+    if (partner) partners.set(ownerBusinessId, partner as PartnerEnv)
+    await updateBusinessEnvData(business as BusinessEnvRow)
+  }
+
+  async function firstRow(route: string, filters: Record<string, unknown>): Promise<Row | null | undefined> {
+    const { result } = await http.post<ListReply>(route, { filters }, { timeout: readTimeout })
+    return result[0]
+  }
+}
+
+/** The core keeps what it composes by the frozen tree, and no screen makes it reactive. */
+function withFrozenSettings(row: BusinessEnvRow): BusinessEnvRow {
+  freeze(row.bsettings)
+  return row
+}
+
+function freeze(value: unknown) {
+  if (typeof value !== 'object' || value === null || Object.isFrozen(value)) return
+  Object.freeze(value)
+  for (const member of Object.values(value)) freeze(member)
 }

@@ -1,4 +1,131 @@
-/** Who is signed in. */
+import { shallowRef } from 'vue'
+import type { Services } from 'app/services'
+import { restart } from './restart'
+
+/** Who is signed in. Kept in the browser, so that a reload asks nobody. */
 export interface Session {
   isLoggedIn(): boolean
+  getCurrentSession(): SessionInfo
+  /** The session of somebody who belongs to a business. */
+  isCurrentSessionValid(): SessionInfo | undefined
+  /** Resolves with the session row, which becomes the session through `createSession`. */
+  login(credentials: LoginCredentials): Promise<SessionRow>
+  /** Rejects when the server does not answer; the user then stays signed in. */
+  logout(): Promise<void>
+  /** Makes the session from a row of the server, or from what is stored. */
+  createSession(row?: SessionRow): void
+  /** Asks the server whether the session still lives. If not, the user is told and the app starts again. */
+  verifySession(): Promise<SessionRow>
+}
+
+export interface SessionInfo {
+  employeeId?: number
+  businessId?: number
+  employeeName?: string
+  businessName?: string
+  loginName?: string
+  groups?: string[]
+}
+
+/** What the server answers when a session begins. */
+export interface SessionRow {
+  employeeId?: number | string
+  businessId?: number | string
+  addressbookMemberName?: string
+  businessName?: string
+  loginName?: string
+  groups?: string[]
+}
+
+export interface LoginCredentials {
+  bxhandle: string
+  employeeName: string
+  password: string
+  isInternalLogin?: boolean
+}
+
+const sessionKeys = ['employeeId', 'businessId', 'employeeName', 'businessName', 'loginName', 'groups'] as const
+const formerKeys = ['currentViewState', 'currentViewStateParams']
+const ownerKey = 'storageOwner'
+/** These belong to the device, whoever uses it. */
+const deviceKeys = ['ODBSESSID', 'appConfig', 'appRegId', 'minSupportedAppVersion']
+
+export function createSession({ dialogs, http, localStore }: Services): Session {
+  const current = shallowRef<SessionInfo>({})
+
+  return {
+    isLoggedIn: () => current.value.employeeId !== undefined,
+    getCurrentSession: () => ({ ...current.value }),
+    isCurrentSessionValid: () => (current.value.employeeId && current.value.businessId ? { ...current.value } : undefined),
+    login: (credentials) => http.post(credentials.isInternalLogin ? '/internal-dologin' : '/dologin', credentials),
+    async logout() {
+      await http.post('/logout')
+      forget()
+    },
+    createSession(row) {
+      const session = row ? readRow(row) : readStored()
+      if (session.employeeId === undefined) return
+      if (row) store(session)
+      current.value = session
+    },
+    verifySession,
+  }
+
+  async function verifySession(): Promise<SessionRow> {
+    const row = await http.post<SessionRow>('/auth/verifySession', {}).catch(() => {
+      throw new Error('Unable to verify session')
+    })
+    if (toNumber(row.employeeId) === current.value.employeeId) return row
+    forget()
+    dialogs.showAlert({ title: 'Alert', message: 'Session expired' }).then(() => restart())
+    return row
+  }
+
+  function readStored(): SessionInfo {
+    const stored = Object.fromEntries(sessionKeys.map((key) => [key, localStore.get(key)]))
+    return {
+      ...stored,
+      employeeId: toNumber(stored.employeeId),
+      businessId: toNumber(stored.businessId),
+      groups: stored.groups ? JSON.parse(stored.groups) : undefined,
+    }
+  }
+
+  function store(session: SessionInfo) {
+    const owner = `${session.employeeId}@${session.businessId ?? ''}`
+    if ((localStore.get(ownerKey) ?? owner) !== owner) removeFormerOwner()
+    localStore.set(ownerKey, owner)
+    for (const key of sessionKeys) {
+      if (session[key] === undefined) localStore.remove(key)
+      else localStore.set(key, session[key])
+    }
+  }
+
+  /** Pages, times and lists that somebody else left on this device. */
+  function removeFormerOwner() {
+    const kept = deviceKeys.map((key) => [key, localStore.get(key)] as const)
+    localStore.removeAll()
+    for (const [key, value] of kept) if (value !== undefined) localStore.set(key, value)
+  }
+
+  function forget() {
+    current.value = {}
+    for (const key of [...sessionKeys, ...formerKeys]) localStore.remove(key)
+  }
+}
+
+function readRow({ employeeId, businessId, addressbookMemberName, businessName, loginName, groups }: SessionRow): SessionInfo {
+  return {
+    employeeId: toNumber(employeeId),
+    businessId: toNumber(businessId),
+    employeeName: addressbookMemberName ?? undefined,
+    businessName: businessName ?? undefined,
+    loginName: loginName ?? undefined,
+    groups: groups ?? undefined,
+  }
+}
+
+function toNumber(id: unknown): number | undefined {
+  const number = Number.parseInt(String(id), 10)
+  return Number.isNaN(number) ? undefined : number
 }

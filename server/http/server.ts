@@ -11,10 +11,13 @@ import { environmentRoutes } from './environment'
 import { healthRoutes } from './health'
 import { laterRoutes } from './later'
 import { allowPhoneApp, pagePolicy } from './page-policy'
+import { recordRoutes } from './records'
 import { Refusal } from './refusal'
 import { requireSession } from './session-header'
+import { settingsRoutes } from './settings'
 import { signInRoutes } from './sign-in'
 import { signUpRoutes } from './sign-up'
+import { systemTableRoutes } from './system-tables'
 
 /** A file's worth of routes. It reads requests and calls the capability's own module. */
 export type RouteFamily = (server: FastifyInstance, system: System) => void | Promise<void>
@@ -22,7 +25,7 @@ export type RouteFamily = (server: FastifyInstance, system: System) => void | Pr
 const openFamilies: RouteFamily[] = [healthRoutes, signInRoutes, signUpRoutes, deviceRegistration, openRoutes, appFiles]
 
 /** Their routes find the caller in `request.session`. */
-const signedInFamilies: RouteFamily[] = [environmentRoutes, pushRegistration, commonRoutes, laterRoutes]
+const signedInFamilies: RouteFamily[] = [environmentRoutes, recordRoutes, pushRegistration, commonRoutes, settingsRoutes, systemTableRoutes, laterRoutes]
 
 const megabyte = 1024 * 1024
 

@@ -1,5 +1,7 @@
 import type { Services } from 'app/services'
 import type { ClientConfig, UserEnv } from 'core/lib/vyx-doctypes'
+import type { BusinessDoctypes } from 'app/data/doctypes'
+import type { ViewState } from './view-states'
 
 /** A tile: a container, a folder, or a link to a folder with a fixed filter. */
 export interface FolderEntry {
@@ -118,17 +120,31 @@ export function createFolderEntries(services: Services): FolderEntries {
     return (ask<FolderEntry[]>('availableFoldersOfAllTypes') ?? []).filter(({ id }) => !isOfSystem(id))
   }
 
-  const rootFolders = () => ask<FolderEntry[]>('availableRootFolders') ?? []
-
-  function ask<Answer>(query: string, inputs: Record<string, unknown> = {}, targetBusinessId?: number): Answer | null {
-    return doctypesOf(targetBusinessId).queryDoctype<Answer>('folders', [{ [query]: 1 }], [[inputs]])
+  function rootFolders(): FolderEntry[] {
+    return ask<FolderEntry[]>('availableRootFolders') ?? []
   }
 
-  const entryOf = ({ folderId, pageOptions }: { folderId?: string | number; pageOptions: { targetBusinessId?: number } }) =>
-    folderId === undefined ? undefined : getFolderById(folderId, pageOptions.targetBusinessId)
-  const userEnv = (): UserEnv => services.vyxShell.getEnv()
-  const doctypesOf = (targetBusinessId?: number) => services.vyxDoctypeService.forBusiness(targetBusinessId || userEnv().businessId)
-  const foldersByBusiness = () => services.vyxShell.getBsettings().folders?.folder ?? {}
+  function ask<Answer>(query: string, inputs: Record<string, unknown> = {}, targetBusinessId?: number): Answer | null {
+    const data = Object.entries(inputs).map(([name, value]) => [{ [name]: value }])
+    return doctypesOf(targetBusinessId).queryDoctype<Answer>('folders', [{ [query]: 1 }], data)
+  }
+
+  function entryOf({ folderId, pageOptions }: ViewState): FolderEntry | undefined {
+    return folderId === undefined ? undefined : getFolderById(folderId, pageOptions.targetBusinessId)
+  }
+
+  function userEnv(): UserEnv {
+    return services.vyxShell.getEnv()
+  }
+
+  function doctypesOf(targetBusinessId?: number): BusinessDoctypes {
+    return services.vyxDoctypeService.forBusiness(targetBusinessId || userEnv().businessId)
+  }
+
+  /** The user's own folders under his business, and those that others share under theirs. */
+  function foldersByBusiness(): Record<string, unknown> {
+    return services.vyxShell.getBsettings().folders?.folder ?? {}
+  }
 
   function sharingBusinesses(): number[] {
     const own = userEnv().businessId

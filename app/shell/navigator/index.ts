@@ -1,4 +1,4 @@
-import { computed, shallowRef, triggerRef } from 'vue'
+import { computed, shallowRef } from 'vue'
 import type { Services } from 'app/services'
 import { fullPagePath, hasPage } from '../pages'
 import type { FolderEntry } from './folder-entries'
@@ -60,22 +60,16 @@ const loginPage = 'partials/login.html'
 const withoutBusinessPage = 'partials/independent-user.html'
 const storedWay = 'viewStateStack'
 
-export function createNavigator({ dialogs, events, loader, localStore, session, vyxShell }: Services): Navigator {
+export function createNavigator({ dialogs, loader, localStore, session, vyxShell }: Services): Navigator {
   const { pages, moving, attach, inTurn, place, cut, drop, fill } = createPageStack()
   /** The recorded way, containers first. They have no page of their own: the home screen shows the last one. */
   const viewStates = shallowRef<ViewState[]>([])
-  /** Settings are no reactive data: whoever shows folders asks again when new ones have arrived. */
-  const shell = shallowRef(vyxShell)
-  for (const name of ['vyxRowsetInitialized', 'vyxRowsetUpdated'] as const) {
-    events.on(name, (rowset) => rowset.name === 'businessEnv' && triggerRef(shell))
-  }
-
   const containers = computed(() => viewStates.value.filter((state) => entryOf(state)?.type === 'folderContainer'))
   const breadcrumbs = computed(() => breadcrumbsOf(viewStates.value, (state) => entryOf(state)?.type))
-  const rootEntries = computed(() => (signedIn() ? shell.value.getRootEntries() : []))
+  const rootEntries = computed(() => (signedIn() && pages[0]?.address === homePage ? vyxShell.getRootEntries() : []))
   const tiles = computed(() => {
     const container = containers.value.at(-1)
-    return container ? shell.value.getEntriesIn(container.folderId!, container.pageOptions.targetBusinessId) : rootEntries.value
+    return container ? vyxShell.getEntriesIn(container.folderId!, container.pageOptions.targetBusinessId) : rootEntries.value
   })
   /** Steps that lead back from a page. The only entry of the home screen opens by itself, so nothing lies before it. */
   const depthOf = (position: number) => {
@@ -128,7 +122,9 @@ export function createNavigator({ dialogs, events, loader, localStore, session, 
 
   /** Every move ends here: in line with the others, and with its failure shown. */
   async function move(work: () => Promise<unknown>): Promise<void> {
-    await inTurn(work).catch((error) => dialogs.showAlert(error))
+    await inTurn(work).catch((error) => {
+      dialogs.showAlert(error)
+    })
   }
 
   async function open(address: string, options: PageOptions = {}, from?: () => number, viewState?: ViewState) {
@@ -206,7 +202,10 @@ export function createNavigator({ dialogs, events, loader, localStore, session, 
   function isLoaded(businessId: number): Promise<boolean> {
     return loader.during(vyxShell.loadBusiness(businessId)).then(
       () => true,
-      (error) => dialogs.showAlert(error).then(() => false),
+      (error) => {
+        dialogs.showAlert(error)
+        return false
+      },
     )
   }
 
@@ -315,7 +314,7 @@ export function createNavigator({ dialogs, events, loader, localStore, session, 
   }
 
   function entryOf({ folderId, pageOptions }: ViewState): FolderEntry | undefined {
-    return folderId === undefined ? undefined : shell.value.getFolderById(folderId, pageOptions.targetBusinessId)
+    return folderId === undefined || !signedIn() ? undefined : vyxShell.getFolderById(folderId, pageOptions.targetBusinessId)
   }
 
   function isGone(state?: ViewState): boolean {
@@ -323,7 +322,7 @@ export function createNavigator({ dialogs, events, loader, localStore, session, 
   }
 
   function signedIn(): boolean {
-    return session?.isLoggedIn() === true
+    return session.isLoggedIn()
   }
 }
 

@@ -19,9 +19,14 @@ export interface SampleRecord {
 const shift = (locationCode: string, shiftCode: string, from: string, to: string) => ({
   locationCode: { id: locationCode, name: locationCode },
   shiftCode,
-  shiftStartTime: from,
-  shiftEndTime: to,
+  inTime: from,
+  outTime: to,
 })
+
+const salary = {
+  ...{ workingHrs: 8, basicSalary: 12000, hra: 2400, conveyance: 800, da: 0, uniform: 250, washing: 100 },
+  ...{ tea: 0, food: 0, shoe: 0, gratuity: 0, bonus: 0, bonusPercentage: 8.33 },
+}
 
 /** The firm's people, one customer with two sites, and what was agreed, worked, paid and invoiced in July 2017. */
 const written: Record<string, { name?: string; values: Values }> = {
@@ -48,7 +53,29 @@ const written: Record<string, { name?: string; values: Values }> = {
       shiftItems: [shift('gate', 'day', '0480', '1200'), shift('yard', 'night', '1200', '0480')],
     },
   },
-  products: { name: 'Security Guard', values: { price: 13000, uom: 'Head' } },
+  recruitment: {
+    name: 'asha.rane',
+    values: {
+      recruitmentStatus: 'applied',
+      applicantName: 'Asha Rane <Night & Day>',
+      beltNo: '118',
+      mobile: '98200 12345',
+      address1: '4 Station Road',
+      address2: '',
+      city: 'Pune',
+      state: 'Maharashtra',
+      zipcode: '411004',
+      workExperience: 'Four years at a textile mill, two of them by night',
+      height: 168,
+      weight: 61,
+      chest: 84,
+      gender: 'F',
+    },
+  },
+  products: {
+    name: 'Security Guard',
+    values: { price: 13000, uom: 'Head', productType: 'services', taxable: true, gst: 18, sacCode: '998525' },
+  },
   contracts: {
     name: 'Gate and yard',
     values: {
@@ -74,8 +101,88 @@ const written: Record<string, { name?: string; values: Values }> = {
       ],
     },
   },
-  payslips: { name: 'July 2017', values: { month: '07', year: '2017', basicSalary: 9001, hra: 1800, da: 500, netSalary: 9921 } },
-  invoices: { name: 'July 2017', values: { month: '07', year: '2017', invoiceNo: 'INV-7', netPayable: 12390 } },
+  salarystructure: { values: { ...salary, month: '04', year: '2017' } },
+  salarystructuregroups: { values: salary },
+  arrears: { values: { ...salary, arrearMonth: '06', arrearYear: '2017', month: '07', year: '2017', noOfInstallments: 1 } },
+  advance: { values: { month: '07', year: '2017', advance: 3000, emi: 300 } },
+  payslips: {
+    name: 'July 2017',
+    values: {
+      ...{ month: '07', year: '2017', workingDays: 26, attendanceDays: 24, overtimeHrs: 0 },
+      ...{ ...salary, basicSalary: 9001, hra: 1800, conveyance: 0, da: 500, uniform: 0, washing: 0, overtime: 0, otherIncome: 0 },
+      ...{ totalEarnings: 11301, grossSalary: 10221 },
+      ...{ pf: 1080, esi: 0, advance: 300, lwfDeduction: 0, professionalTax: 0, incomeTax: 0, otherDeductions: 0, totalDeductions: 1380 },
+      netSalary: 9921,
+      contractSalaryItems: [{ locationCode: 'gate' }, { locationCode: 'yard' }],
+    },
+  },
+  invoices: {
+    name: 'July 2017',
+    values: {
+      month: '07',
+      year: '2017',
+      invoiceNo: 'INV-7',
+      serviceName: 'Security Services',
+      sacCode: '998525',
+      cBillingState: { id: 'Maharashtra' },
+      invoiceItems: [
+        {
+          description: '',
+          qty: 1,
+          uom: 'Head',
+          totalDays: 20,
+          monthlyRate: 13000,
+          amount: 10000,
+          sacCode: '998525',
+          cgst: 9,
+          sgst: 9,
+          igst: 0,
+          otherTaxes: 0,
+          totalPayable: 12390,
+        },
+      ],
+      totalProductsAmount: 10000,
+      serviceChargeRate: 5,
+      serviceCharge: 500,
+      totalProductsAmountAfterServiceCharge: 10500,
+      gstAmt: 1890,
+      cgstAmt: 945,
+      sgstAmt: 945,
+      igstAmt: 0,
+      netPayable: 12390,
+    },
+  },
+  quotations: {
+    name: 'Guards for the mill',
+    values: {
+      quotationNo: 'Q-12',
+      quotationItemsWithSSG: [
+        {
+          qty: 3,
+          salarystructure: { basicSalary: 12000, hra: 2400, uniform: 0, washing: 0, bonus: 0, conveyance: 0 },
+          ...{ esiRate: 4.75, epfRate: 12, edliRate: 0.5, pfAdminRate: 0.65 },
+          ...{ esiCharges: 684, epfCharges: 1440, edliCharges: 60, pfAdminCharges: 78 },
+          monthlyRate: 16662,
+          amount: 49986,
+          relievingCharges: 8331,
+          serviceChargeRate: 10,
+          serviceCharge: 5831.7,
+          totalProductsAmountAfterServiceCharge: 64148.7,
+        },
+      ],
+    },
+  },
+  orders: {
+    name: 'Torches',
+    values: {
+      orderNo: 'O-4',
+      orderItems: [
+        { productQty: 4, productRate: 250, productValue: 1000 },
+        { productQty: 1, productRate: 500, productValue: 500 },
+      ],
+      orderAmount: 1500,
+    },
+  },
 }
 
 const date = '2017-07-04T18:30:00.000Z'
@@ -135,8 +242,8 @@ const valueByType: Record<string, (field: FieldDef) => unknown> = {
 }
 
 /**
- * The record as the print transaction answers it: its own selects, also those of its lines, as plain text, and employees under
- * their names. Invoices keep the ids of options.
+ * The record as the print transaction answers it: its own selects, also those of its lines, as plain text, employees under
+ * their names, and customers with an address. Invoices keep the ids of options.
  */
 export function printedRecord(fields: FieldDef[], record: SampleRecord): SampleRecord {
   const shown = (option: unknown) => {
@@ -149,6 +256,7 @@ export function printedRecord(fields: FieldDef[], record: SampleRecord): SampleR
       if (type === 'select' && !allowMultiple) return [id, shown(value)]
       if (type === 'recordset') return [id, ((value ?? []) as Values[]).map((line) => printed(recordDef ?? [], line))]
       if (type === 'docpicker' && doctypeId === 'employees') return [id, ((value ?? []) as SampleRecord[]).map(underOwnName)]
+      if (type === 'docpicker' && doctypeId === 'partners') return [id, ((value ?? []) as SampleRecord[]).map(withAddress)]
       return [id, value]
     })
     return { ...values, ...Object.fromEntries(entries) }
@@ -162,6 +270,10 @@ export function printedRecord(fields: FieldDef[], record: SampleRecord): SampleR
 
 function underOwnName(employee: SampleRecord): SampleRecord {
   return { ...employee, name: String(employee.attributes.customFields.employeeName) }
+}
+
+function withAddress(partner: SampleRecord): SampleRecord {
+  return { ...partner, ...(partner.attributes.customFields.locationItems as Values[])[0] }
 }
 
 /** What a layout sees beside the record. */

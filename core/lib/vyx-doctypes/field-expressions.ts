@@ -64,9 +64,12 @@ export function evaluateFields(
   const evaluate = expressions.evaluate({ row: inputs.row, lookup: inputs.lookup }, args)
   const texts = fieldTexts.filter((name) => !inputs.excludeProps?.includes(name))
 
+  // A column takes its options from the open line, and building them for all lines is the costly part of a long list.
+  const columnTexts = (inputs.editIdx ?? null) === null ? texts.filter((name) => name !== 'dataExpr') : texts
+
   const apply = (field: FieldDef, listKey?: string) => {
     const key = fieldKey(field, listKey)
-    for (const name of texts) {
+    for (const name of listKey === undefined ? texts : columnTexts) {
       const transpiledFn = isWritten(field[name]) ? inputs.transpiledFns?.[key]?.[name] : undefined
       if (!transpiledFn) {
         setUsual(field, name)

@@ -3,6 +3,8 @@ export { bindDoctypes } from 'core/brxl/components/per-library'
 export { newRecord } from 'core/brxl/components/resources/new-record'
 export { definitionProblem, keepUnlistedKeys, type SettingType } from 'core/brxl/components/resources/stored-definitions'
 export { type PermissionRule, permissionRule } from 'core/brxl/components/txns/permission-rule'
+export { type ServerFunction, serverFunctions } from 'core/brxl/components/txns/server-functions'
+export { undeclaredValues } from 'core/brxl/templates/folders/starter-folders/undeclared-values'
 export {
   type FolderReferences,
   folderIdProblem,

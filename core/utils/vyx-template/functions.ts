@@ -99,6 +99,7 @@ const monthForms: Record<string, (month: number) => string | undefined> = {
 /** `ext`. A missing value inserts nothing. */
 const formats = members(60, {
   applyFormat: (run, format, value) => vyxUtility.applyFormat(textOf(run, format), value),
+  today: () => new Date().toISOString(),
   formatDate: (run, date, format) => formatBusinessDate(date, format, run.timezone),
   toMonthStr: (_run, month, form) => {
     if (typeof form !== 'string') throw new TemplateError('toMonthStr needs the form “Month” or “Mon”.')

@@ -82,7 +82,7 @@ export interface FieldDef {
   defaults?: unknown
   notnull?: boolean
   allowNullValue?: boolean
-  isAutoIncrement?: boolean
+  isAutoIncrement?: boolean | null
   rangeType?: string
 
   /** Name of a data source, from which `source` is made; starter folders may also store the source itself. */

@@ -5,13 +5,15 @@
 import type { FieldDef } from 'core/utils/vyx-utility/records'
 
 type Option = Record<string, unknown>
+/** A field may have none. */
+type Label = string | undefined
 
 /** A field whose type is worked out: `field(creating ? 'hidden' : 'label', 'id', 'Id')`. */
-export function field(type: string, id: string, label: string, keys: FieldDef = {}): FieldDef {
-  return { id, label, type, ...keys }
+export function field(type: string, id: string, label: Label, keys: FieldDef = {}): FieldDef {
+  return { id, ...(label !== undefined && { label }), type, ...keys }
 }
 
-const ofType = (type: string) => (id: string, label: string, keys?: FieldDef) => field(type, id, label, keys)
+const ofType = (type: string) => (id: string, label: Label, keys?: FieldDef) => field(type, id, label, keys)
 
 export const text = ofType('text')
 export const tel = ofType('tel')
@@ -35,12 +37,12 @@ export const checkbox = ofType('checkbox')
 export const barcode = ofType('barcode')
 
 /** `from` names a data source, or is the list of options itself. Without either, give the keys alone. */
-export function select(id: string, label: string, from?: string | Option[] | FieldDef, keys?: FieldDef): FieldDef {
+export function select(id: string, label: Label, from?: string | Option[] | FieldDef, keys?: FieldDef): FieldDef {
   return field('select', id, label, { ...optionsFrom(from), ...keys })
 }
 
 /** A document picker. `from` names the data source of the documents; without one, give the keys alone. */
-export function picker(id: string, label: string, from?: string | FieldDef, keys?: FieldDef): FieldDef {
+export function picker(id: string, label: Label, from?: string | FieldDef, keys?: FieldDef): FieldDef {
   return field('docpicker', id, label, { ...optionsFrom(from), ...keys })
 }
 
@@ -53,7 +55,7 @@ export function sheet(id: string, label: string, fields: FieldDef[], keys?: Fiel
   return field('propertysheet', id, label, { data: fields, ...keys })
 }
 
-export function recordset(id: string, label: string, columns: FieldDef[], keys?: FieldDef): FieldDef {
+export function recordset(id: string, label: Label, columns: FieldDef[], keys?: FieldDef): FieldDef {
   return field('recordset', id, label, { recordDef: columns, ...keys })
 }
 

@@ -6,7 +6,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { serverFunctions } from 'core/brxl/components/txns/server-functions'
 import { newBusinessArgs } from 'core/brxl/testing/new-business'
 import { printContext, printedRecord, sampleRecords } from 'core/brxl/testing/sample-records'
-import { createDoctypes, type FieldDef, type TxnDef } from 'core/lib/vyx-doctypes'
+import { createDoctypes, type DataSourceDef, type FieldDef, type TxnDef } from 'core/lib/vyx-doctypes'
 import { createExpressionService } from 'core/utils/vyx-expression'
 import type { ListReportConfig } from 'core/utils/vyx-reports-core'
 import { checkTemplate, expandFieldTemplate, renderMarkup, vyxTemplate } from 'core/utils/vyx-template'
@@ -87,9 +87,19 @@ function conditions({ doctypeId, filters, listReportsConfig }: StarterFolder): {
   const reports = listReportsConfig.flatMap(({ id, value }) => {
     const { dataSource = doctypeId, filters: text, config = [] } = value as ListReportConfig
     const parts = config.map((part) => ({ source: part.dataSource, text: [`reports.${id}.${part.title}`, part.filters] as Text }))
-    return [{ source: dataSource, text: [`reports.${id}`, text] as Text }, ...parts]
+    const sections = taxSections(value).map(({ section, texts: own }) => ({
+      source: doctypeId,
+      text: [`reports.${id}.${section}`, own[`${section}Brixel`]] as Text,
+    }))
+    return [{ source: dataSource, text: [`reports.${id}`, text] as Text }, ...parts, ...sections]
   })
   return [...views, ...reports]
+}
+
+/** A tax return holds a condition and a template for each of its sections. */
+function taxSections(report: object): { section: string; texts: Record<string, unknown> }[] {
+  const { exprBag = {} } = report as { exprBag?: Record<string, Record<string, unknown>> }
+  return Object.entries(exprBag).map(([section, own]) => ({ section, texts: own }))
 }
 
 function writePage(name: string, body: string) {
@@ -177,6 +187,26 @@ describe.each(starterFolders().map((folder) => [folder.doctypeId, folder] as con
         vyxTemplate.processLodashTemplate(template, data, { html: true })
       }),
     )
-    expect(faults).toEqual([])
+    const sections = folder.listReportsConfig.flatMap(({ id, value }) =>
+      taxSections(value).map(({ section, texts: own }): Text => [`reports.${id}.${section}`, own[`${section}Lodash`]]),
+    )
+    expect([...faults, ...problems(sections, (template) => checkTemplate('report', template)?.message)]).toEqual([])
   })
+})
+
+it('finds the records of its option lists by one condition', () => {
+  const record = { id: 5, attributes: { customFields: { employeeId: [{ id: 5 }] } } }
+  const fields = [{ id: 'employeeId', path: 'attributes.customFields.employeeId' }]
+  const fill = expressions.fillFilter({ row: record, doctypeId: 'payslips', fields }, args)
+  const folders = new Set(starterFolders().map(({ doctypeId }) => doctypeId))
+  const sources = Object.values(settings('datasource') as Record<string, DataSourceDef>)
+  const faults = sources
+    .filter(({ doctypeId }) => folders.has(doctypeId ?? ''))
+    .flatMap(({ id, doctypeId, filters }) =>
+      problems([[`datasource.${id}`, filters]], (filter) => {
+        const statements = library.parseExprToSql(args)(fill(filter), { doctypeId: doctypeId! })
+        return statements.length === 1 && statements[0].type === 'boolean' ? null : 'is no single condition'
+      }),
+    )
+  expect(faults).toEqual([])
 })

@@ -2,10 +2,13 @@
 
 const row = (content: string) => `<div class="preview-template-row">${content}</div>`
 
-const labelled = ([label, content]: CardLine) =>
-  row(`<div class="preview-template-label">${label}</div><div class="preview-template-value">${content}</div>`)
+const labelled = ([label, content, ...second]: CardLine | CardPair): string =>
+  `<div class="preview-template-label">${label}</div><div class="preview-template-value">${content}</div>${second.length ? labelled(second as CardPair) : ''}`
 
-export type CardLine = [label: string, content: string]
+type CardPair = [label: string, content: string]
+
+/** One label with its value, or two in a line. */
+export type CardLine = CardPair | [...CardPair, ...CardPair]
 
 /** Date, number and name of the record, then a line for each label. `name` is the path of another name. */
 export function listCard(lines: CardLine[], name = 'row.name'): string {
@@ -14,7 +17,7 @@ export function listCard(lines: CardLine[], name = 'row.name'): string {
       `<div class="preview-template-label"></div><div class="preview-template-value"><i>{{ row.txnDate | date:"dd-MMM-yyyy" }}</i></div>`,
     ),
     row(`<b>[ {{ row.id }} ] - {{ ${name} }}</b>`),
-    ...lines.map(labelled),
+    ...lines.map((line) => row(labelled(line))),
   ].join('\n')
 }
 

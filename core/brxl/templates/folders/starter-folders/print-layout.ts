@@ -10,11 +10,13 @@ const headingCell = `${cell} font-weight: bold; border-bottom: 1px solid #ccc;`
 const names = `<% var fields = (row.attributes || {}).customFields || {} %>
 <% var preview = (row.attributes || {}).preview || {} %>`
 
+const font = 'font-family: Arial, sans-serif; font-size: 13px; line-height: 1.4; color: #222;'
+
 /** The whole page: each part becomes a row of one table as wide as the paper. */
 export function printPage(...parts: string[]): string {
   const rows = parts.map((part) => `<tr><td style="padding: 0;">${part}</td></tr>`)
   return `${names}
-<table style="width: 100%; border-collapse: collapse; font-family: Arial, sans-serif; font-size: 13px; line-height: 1.4; color: #222;">
+<table style="width: 100%; table-layout: fixed; border-collapse: collapse; ${font}">
 ${rows.join('\n')}
 </table>`
 }
@@ -25,6 +27,25 @@ export const businessHeading = [
   '<div style="text-align: center;">{{ businessRow.address1 }}<% if (businessRow.address2) { %>, {{ businessRow.address2 }}<% } %></div>',
   '<div style="text-align: center;">{{ businessRow.city }}<% if (businessRow.zipcode) { %> - {{ businessRow.zipcode }}<% } %></div>',
 ].join('\n')
+
+/** Name and address of a picked customer or distributor: `partnerAddress('customerId')`. */
+export const partnerAddress = (fieldId: string) =>
+  [
+    `<% var partner = (fields.${fieldId} || [])[0] || {} %>`,
+    '<div><b>{{ partner.name }}</b></div>',
+    '<div>{{ partner.address1 }}<% if (partner.address2) { %>, {{ partner.address2 }}<% } %></div>',
+    '<div>{{ partner.city }}<% if (partner.zipcode) { %> - {{ partner.zipcode }}<% } %></div>',
+  ].join('\n')
+
+/** A block with a few labelled values at its right, on a phone below it. */
+export function sideBySide(left: string, facts: Pair[]): string {
+  const lines = facts.map(
+    ([label, content]) =>
+      `<tr><td style="${cell} padding-right: 16px; white-space: nowrap;">${label}</td><td style="${cell}">${content}</td></tr>`,
+  )
+  return `<div style="display: flex; flex-wrap: wrap; gap: 8px 24px;"><div style="flex: 1 1 240px;">${left}</div>
+<div style="flex: 1 1 240px;"><table style="border-collapse: collapse;">${lines.join('')}</table></div></div>`
+}
 
 export const rule = '<hr style="border: 0; border-top: 1px solid #ccc; margin: 8px 0;">'
 
@@ -52,12 +73,15 @@ function pairCells([label, content]: Pair, span = 1): string {
   return `<td style="${cell}">${label}</td><td colspan="${span}" style="${cell} overflow-wrap: anywhere;">${content}</td>`
 }
 
+export type LineColumn = [heading: string, content: string, align?: 'right']
+
 /** One row for each entry of the list at `path`; contents read the entry as `item` and its place as `index`. */
-export function linesTable(path: string, columns: [heading: string, content: string][]): string {
-  const headings = columns.map(([caption]) => `<th style="${headingCell}">${caption}</th>`)
-  const contents = columns.map(([, content]) => `<td style="${cell}">${content}</td>`)
-  return `<table style="width: 100%; border-collapse: collapse;">
+export function linesTable(path: string, columns: LineColumn[]): string {
+  const aligned = (align?: string) => (align ? ` text-align: ${align};` : '')
+  const headings = columns.map(([caption, , align]) => `<th style="${headingCell}${aligned(align)}">${caption}</th>`)
+  const contents = columns.map(([, content, align]) => `<td style="${cell}${aligned(align)}">${content}</td>`)
+  return `<div style="overflow-x: auto;"><table style="width: 100%; border-collapse: collapse;">
 <tr>${headings.join('')}</tr>
 <% _.forEach(${path}, function (item, index) { %><tr>${contents.join('')}</tr>
-<% }) %></table>`
+<% }) %></table></div>`
 }

@@ -74,6 +74,8 @@ export type StarterTxn = Omit<TxnDef, 'txnServerHandler' | 'txnWorkerHandler' | 
   txnServerHandler?: ServerFunction | null
   txnWorkerHandler?: ServerFunction | null
   txnPostHandler?: ServerFunction | null
+  /** Stored with the transaction. No screen asks for it. */
+  visibleExpr?: string
 }
 
 export interface StarterFolderParts {
@@ -136,7 +138,7 @@ export const inReports = { includeInFilters: false, includeInReports: true }
 export const inNeither = { includeInFilters: false, includeInReports: false }
 
 /** Picks an employee, who is shown and searched by name. */
-export function employeePicker(id: string, label: string, keys?: FieldDef): FieldDef {
+export function employeePicker(id: string, label: string | undefined, keys?: FieldDef): FieldDef {
   return picker(id, label, 'employeeId', {
     textFields: { employeeName: true },
     valueField: 'id',

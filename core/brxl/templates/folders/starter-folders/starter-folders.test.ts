@@ -1,3 +1,5 @@
+import { newBusinessArgs } from 'core/brxl/testing/new-business'
+import { createDoctypes, type TxnDef } from 'core/lib/vyx-doctypes'
 import { describe, expect, it } from 'vitest'
 import { starterFolders } from '.'
 import { number, starterFolder, statusMove, text, unnumbered } from './starter-folder'
@@ -43,4 +45,47 @@ it('a status move stands on the ids of options', () => {
   const move = (from: string | string[]) => statusMove('approve', 'Approve', { status: 'state', from, to: 'approved' })
   expect(move('applied')).toMatchObject({ conditions: 'state.id == "applied"', actions: 'state = "approved" ;' })
   expect(move(['applied', 'rejected']).conditions).toBe('state.id containedIn ["applied","rejected"]')
+})
+
+describe('who is offered what', () => {
+  const admin = { employeeId: 5, groups: ['admin', 'team'] }
+  const team = { employeeId: 6, groups: ['team'] }
+  const guard = { employeeId: 7, groups: ['guards'] }
+  const record = (values = {}) => ({ id: 1, attributes: { customFields: values } })
+
+  it.each([
+    ['uploadData', admin, undefined, ['view', 'list', 'rollback']],
+    ['uploadData', team, record(), ['view', 'list']],
+    ['businessdocs', admin, record(), ['create', 'delete', 'print', 'edit', 'view', 'list']],
+    ['businessdocs', team, record(), ['print']],
+    ['blank', team, record(), ['create', 'delete', 'edit', 'view', 'list']],
+    ['media', team, record(), ['create', 'view', 'list', 'delete']],
+    ['groups', admin, { id: 'admin', systemGroup: true }, ['edit', 'view', 'list']],
+    ['groups', admin, { id: 'nightShift' }, ['edit', 'delete', 'view', 'list']],
+    ['groups', team, undefined, ['view', 'list']],
+    [
+      'leaves',
+      admin,
+      record({ leaveStatus: { id: 'created' } }),
+      ['create', 'delete', 'print', 'edit', 'view', 'list', 'approve', 'reject'],
+    ],
+    ['leaves', admin, record({ leaveStatus: { id: 'approved' } }), ['create', 'delete', 'print', 'edit', 'view', 'list']],
+    ['leaves', guard, record(), ['print']],
+    ['partners', admin, undefined, ['create', 'delete', 'edit', 'view', 'list', 'uploadData', 'downloadTemplate']],
+    ['partners', team, record(), ['view']],
+    ['partners', guard, record(), []],
+    [
+      'contracts',
+      admin,
+      record(),
+      ['create', 'delete', 'print', 'edit', 'view', 'list', 'attendanceSummary', 'uploadData', 'downloadTemplate'],
+    ],
+    ['contracts', team, record(), ['print']],
+    ['allocation', admin, record(), ['create', 'delete', 'print', 'edit', 'view', 'list', 'attendanceAndLeaves']],
+    ['attendance', guard, record(), ['print']],
+    ['attendancesheets', admin, record(), ['create', 'delete', 'print', 'view', 'list']],
+  ])('%s: %j on %j', (doctypeId, env, row, expected) => {
+    const permitted = createDoctypes().queryDoctype(newBusinessArgs(env))<TxnDef[]>(doctypeId, [{ permittedTxns: 1 }], [{ row }])
+    expect(permitted?.map(({ id }) => id).sort()).toEqual(expected.sort())
+  })
 })

@@ -1,0 +1,44 @@
+import type { PageOptions } from './navigator'
+import { fullPagePath } from './pages'
+
+/** An address from a message or a store page that opens a certain page. */
+export interface DeepLink {
+  /** Such as "partials/static-privacy-policy.html". */
+  address: string
+  options: PageOptions
+  /** Who may see the page: everybody, only people who are signed in, or only those who are not. */
+  audience: 'all' | 'signedIn' | 'signedOut'
+}
+
+type Target = Omit<DeepLink, 'options'> & { options?: (payload: string) => PageOptions }
+
+const targets: [pathEnd: string, target: Target][] = [
+  ['learn', { address: 'static-learn-more.html', audience: 'all' }],
+  ['privacy-policy', { address: 'static-privacy-policy.html', audience: 'all' }],
+  ['internal-login', { address: 'login.html', audience: 'signedOut', options: () => ({ isInternalLogin: true }) }],
+  ['map-report', { address: 'team-route-report.html', audience: 'signedIn', options: readPayload }],
+]
+
+/** What a link means; nothing for an unknown path or a damaged payload. */
+export function readDeepLink(path: string, payload: string): DeepLink | undefined {
+  const target = targets.find(([pathEnd]) => path.endsWith(pathEnd))?.[1]
+  if (!target) return undefined
+  try {
+    return { ...target, address: fullPagePath(target.address), options: target.options?.(payload) ?? {} }
+  } catch {
+    return undefined
+  }
+}
+
+/** The link by which the browser came here. The address becomes that of the app, so that a reload does not follow it again. */
+export function takeBrowserLink(): DeepLink | undefined {
+  const { pathname, search } = location
+  if (pathname !== '/' || search) history.replaceState(history.state, '', '/')
+  return readDeepLink(pathname, search.replace(/^\?payload=/, ''))
+}
+
+function readPayload(text: string): PageOptions {
+  const payload = JSON.parse(decodeURIComponent(text))
+  if (typeof payload !== 'object' || payload === null) throw new Error('A payload is a record.')
+  return payload
+}

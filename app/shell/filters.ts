@@ -1,0 +1,28 @@
+import { displayFilters, type Filter, vyxTemplate } from 'core/utils/vyx-template'
+import type { Services } from 'app/services'
+
+/** The filters that pages and stored layouts apply to a value, with those that need more than the core has. */
+export function createFilters({ config, vyxShell }: Pick<Services, 'config' | 'vyxShell'>): Record<string, Filter> {
+  return {
+    ...displayFilters(vyxShell.getEnv().timezone),
+    vyxCompile: (message) => fillMessage(message, config.webServerBaseUrl),
+  }
+}
+
+/** Fills the `msgTemplate` of a message with the message's other values. A plain text is a template itself. */
+function fillMessage(message: unknown, webServerBaseUrl: string): string | undefined {
+  const { msgTemplate, ...values } = typeof message === 'string' ? readMessage(message) : (message as Message)
+  return msgTemplate === undefined ? undefined : vyxTemplate.processTemplate(msgTemplate, { ...values, webServerBaseUrl })
+}
+
+type Message = { msgTemplate?: string; [key: string]: unknown }
+
+function readMessage(text: string): Message {
+  try {
+    const message: unknown = JSON.parse(text)
+    if (typeof message === 'object' && message !== null) return message as Message
+  } catch {
+    // A text that is no record is the template.
+  }
+  return { msgTemplate: text }
+}

@@ -1,0 +1,70 @@
+import type { ObjectDirective } from 'vue'
+
+export interface Gestures {
+  tap?: (event: Event) => void
+  hold?: (event: Event) => void
+  doubletap?: (event: Event) => void
+}
+
+const holdTime = 500
+const doubleTapTime = 300
+/** Pixels that a finger may wander while it rests. */
+const restRadius = 10
+
+/** `v-gestures="{ tap: open, hold: showActions }"`. What a link or button inside answers itself never arrives here. */
+export const vGestures: ObjectDirective<HTMLElement, Gestures> = {
+  mounted(element, { value }) {
+    stops.set(element, listenForGestures(element, value))
+  },
+  updated(element, { value, oldValue }) {
+    if (value === oldValue) return
+    stops.get(element)?.()
+    stops.set(element, listenForGestures(element, value))
+  },
+  unmounted: (element) => stops.get(element)?.(),
+}
+
+const stops = new WeakMap<HTMLElement, () => void>()
+
+/** Returns the function that stops listening. A hold does not end as a tap; Enter taps the focused element. */
+export function listenForGestures(element: HTMLElement, { tap, hold, doubletap }: Gestures): () => void {
+  const listening = new AbortController()
+  let start: PointerEvent | undefined
+  let timer: ReturnType<typeof setTimeout>
+  let wasHeld = false
+  let lastTap = -doubleTapTime
+
+  const listen = <Name extends keyof HTMLElementEventMap>(name: Name, listener: (event: HTMLElementEventMap[Name]) => void) =>
+    element.addEventListener(name, listener, { signal: listening.signal })
+  const letGo = () => clearTimeout(timer)
+
+  listen('click', (event) => {
+    if (wasHeld) return
+    tap?.(event)
+    if (event.timeStamp - lastTap < doubleTapTime) doubletap?.(event)
+    lastTap = event.timeStamp
+  })
+  listen('keydown', (event) => {
+    if (event.key === 'Enter' && event.target === element) tap?.(event)
+  })
+  listen('pointerdown', (event) => {
+    wasHeld = false
+    if (!hold || !event.isPrimary || event.button !== 0) return
+    start = event
+    timer = setTimeout(() => {
+      wasHeld = true
+      hold(event)
+    }, holdTime)
+  })
+  listen('pointermove', (event) => {
+    if (start && Math.hypot(event.clientX - start.clientX, event.clientY - start.clientY) > restRadius) letGo()
+  })
+  for (const name of ['pointerup', 'pointercancel', 'pointerleave'] as const) listen(name, letGo)
+  // A phone would open its own menu on top of what the hold shows.
+  if (hold) listen('contextmenu', (event) => wasHeld && event.preventDefault())
+
+  return () => {
+    letGo()
+    listening.abort()
+  }
+}

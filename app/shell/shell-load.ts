@@ -1,0 +1,77 @@
+import type { Services } from 'app/services'
+import { type DeepLink, takeBrowserLink } from './deep-links'
+import { hasPage } from './pages'
+import { restart } from './restart'
+import type { SessionRow } from './session'
+
+/** Turns a session into a working app, and ends it. */
+export interface ShellLoad {
+  /** The first load of a page: with the stored session, and the link by which the browser came. */
+  init(): Promise<void>
+  /** Signs in with a session row of the server and opens the first page. Rejects with "createSession failed" and the cause. */
+  loadVyxShell(row?: SessionRow): Promise<void>
+  /** Starts the app again after the user's business has changed. */
+  reloadVyxShell(): Promise<void>
+  /** Signs out. Without the server the user stays signed in and is told why. */
+  logout(): Promise<void>
+}
+
+const loginPage = 'partials/login.html'
+const withoutBusinessPage = 'partials/independent-user.html'
+
+export function createShellLoad(services: Services): ShellLoad {
+  const { dialogs, loader, localStore, navigator, session, vyxShell } = services
+  /** Waits until somebody has signed in. */
+  let link: DeepLink | undefined
+
+  return {
+    async init() {
+      const asked = takeBrowserLink()
+      link = asked && hasPage(asked.address) ? asked : undefined
+      await loadVyxShell()
+      if (session.isLoggedIn()) session.verifySession().catch(() => {})
+    },
+    loadVyxShell,
+    async reloadVyxShell() {
+      await session.verifySession().then(session.createSession, () => {})
+      restart()
+    },
+    async logout() {
+      try {
+        await loader.during(session.logout())
+      } catch (failure) {
+        return dialogs.showAlert(failure as Error)
+      }
+      localStore.removeAll()
+      restart()
+    },
+  }
+
+  async function loadVyxShell(row?: SessionRow) {
+    session.createSession(row)
+    if (!session.isLoggedIn()) return openLogin()
+    try {
+      await vyxShell.loadEnvironment()
+    } catch (failure) {
+      throw new Error(['createSession failed', (failure as Error).message].filter(Boolean).join(': '))
+    }
+    await openFirstPage()
+  }
+
+  /** Pages for everybody open above the login page. */
+  async function openLogin() {
+    await navigator.reset(loginPage, link?.audience === 'signedOut' ? link.options : {})
+    if (link?.audience !== 'all') return
+    const { address, options } = link
+    link = undefined
+    await navigator.push(address, options)
+  }
+
+  async function openFirstPage() {
+    const asked = link?.audience === 'signedOut' ? undefined : link
+    link = undefined
+    if (!vyxShell.getEnv().businessId) await navigator.reset(withoutBusinessPage)
+    else if (asked) await navigator.openPage(asked.address, { ...asked.options, fromDeepLink: true })
+    else await navigator.restore()
+  }
+}

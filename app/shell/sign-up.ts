@@ -1,0 +1,99 @@
+import { reactive } from 'vue'
+import type { Services } from 'app/services'
+import type { SessionRow } from './session'
+
+/** What the pages of the sign-up and of the forgotten password share. It lives in memory only. */
+export interface SignUp {
+  readonly state: WizardState
+  /** Starts afresh. */
+  resetUserInfo(wizard?: Wizard): void
+  /** First step of a sign-up. */
+  acceptBusinessProfile(): Promise<void>
+  /** Sends a code to the typed number or address. */
+  acceptMedium(medium: Medium): Promise<void>
+  verifyCode(code: string): Promise<void>
+  /** Last step of a sign-up: makes the business and answers the session of its administrator. */
+  acceptAdminContact(): Promise<SessionRow>
+  /** Last step for who has forgotten his password. */
+  setPassword(password: string): Promise<SessionRow>
+}
+
+export type Wizard = 'signup' | 'forgot_password'
+export type Medium = 'mobile' | 'email'
+
+interface WizardState {
+  wizard: Wizard | ''
+  profile: { bname: string; bxhandle: string; adminName: string; password: string }
+  /** The account whose password is forgotten. */
+  account: { bxhandle: string; employeeName: string }
+  contact: { mobile: string; emailId: string; countryId: number }
+  /** Business and administrator as the server has prepared them. */
+  prepared?: { businessId: number; employeeId: number; bxhandle: string; employeeName: string }
+  /** Where the last code went. */
+  medium: Medium
+  verified: Partial<Record<Medium, boolean>>
+}
+
+interface ProfileReply {
+  businessRow: { id: number; bxhandle: string }
+  adminRow: { id: number; name: string }
+}
+
+const india = 116
+
+/** Countries whose mobile numbers can be used. */
+export const countries = [
+  { countryId: 52, countryDialCode: 'Canada (+1)' },
+  { countryId: india, countryDialCode: 'India (+91)' },
+  { countryId: 244, countryDialCode: 'United States (+1)' },
+]
+
+export function createSignUp({ http }: Services): SignUp {
+  const state = reactive(freshState())
+
+  return {
+    state,
+    resetUserInfo(wizard) {
+      Object.assign(state, freshState(wizard))
+    },
+    async acceptBusinessProfile() {
+      const { businessRow, adminRow } = await http.post<ProfileReply>('/acceptBusinessProfile', state.profile)
+      state.prepared = {
+        businessId: businessRow.id,
+        employeeId: adminRow.id,
+        bxhandle: businessRow.bxhandle,
+        employeeName: adminRow.name,
+      }
+      state.verified = {}
+    },
+    async acceptMedium(medium) {
+      const { mobile, emailId, countryId } = state.contact
+      await http.post('/acceptMedium', { mediumInfo: medium === 'mobile' ? mobile : emailId, countryId, medium })
+      state.medium = medium
+    },
+    async verifyCode(code) {
+      await http.post('/verifyMobile', { ...userInfo(), verificationCode: code, medium: state.medium })
+      state.verified[state.medium] = true
+    },
+    acceptAdminContact: () =>
+      http.post('/acceptAdminContact', { ...state.prepared, ...state.contact, password: state.profile.password }),
+    setPassword: (password) => http.post('/setPassword', { ...userInfo(), password }),
+  }
+
+  function userInfo() {
+    const { wizard, account, contact, medium } = state
+    return { wizard, mobile: contact.mobile, countryId: contact.countryId, medium, ...(wizard === 'forgot_password' && account) }
+  }
+}
+
+function freshState(wizard: Wizard | '' = ''): WizardState {
+  return {
+    wizard,
+    profile: { bname: '', bxhandle: '', adminName: '', password: '' },
+    account: { bxhandle: '', employeeName: '' },
+    contact: { mobile: '', emailId: '', countryId: india },
+    prepared: undefined,
+    medium: 'mobile',
+    verified: {},
+  }
+}

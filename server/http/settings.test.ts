@@ -1,0 +1,248 @@
+import type { BusinessSettings, FolderRow } from 'core/lib/vyx-doctypes'
+import { testEngines } from 'server/db/testing'
+import { joinAs, store } from 'server/records/testing'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { openTestServer, type TestClient, type TestServer } from './testing'
+
+const refused = (status: number, text: string | RegExp) => ({ status, body: { message: expect.stringMatching(text) } })
+
+describe.each(testEngines)('settings on %s', (engine) => {
+  let test: TestServer
+  beforeAll(async () => {
+    test = await openTestServer({}, engine)
+  })
+  afterAll(() => test.close())
+
+  type Boss = Awaited<ReturnType<TestServer['signUp']>>
+
+  const write = (client: TestClient, edits: object, txnId = 'edit') =>
+    client.post('/settings/applyTransaction', { txnId, userInput: { edits, scope: 'business' } })
+  const remove = (client: TestClient, path: string) =>
+    client.post('/settings/applyTransaction', { txnId: 'delete', userInput: { path, scope: 'business' } })
+  const treeOf = async (client: TestClient): Promise<BusinessSettings> =>
+    (await client.post('/shells/business-env-list', {})).body.result[0].bsettings
+  const folderOf = async (client: TestClient, businessId: number, id: string) =>
+    ((await treeOf(client)).folders.folder[businessId] as Record<string, FolderRow>)?.[id]
+
+  /** What the folder editor posts for "New Folder". */
+  async function makeFolder(boss: Boss, id: string, change: FolderRow = {}) {
+    const blank = await folderOf(boss, boss.businessId, 'blank')
+    const row = { ...blank, id, label: id, canDisable: true, canShare: true, ...change }
+    return write(boss, { [`folders.folder.${boss.businessId}.${id}`]: row }, 'create')
+  }
+
+  it('makes a folder from Blank, where two administrators work at the same time', async () => {
+    const boss = await test.signUp('folders')
+    const place = `folders.folder.${boss.businessId}.visits`
+    const made = await makeFolder(boss, 'visits')
+    expect(made).toMatchObject({ status: 200, body: { id: boss.businessId } })
+    expect(made.body.bsettings.folders.folder[boss.businessId].visits).toMatchObject({
+      label: 'visits',
+      templateId: 'tracking',
+      enabled: true,
+    })
+    expect(await makeFolder(boss, 'visits')).toMatchObject(refused(422, 'already exists'))
+    expect(await makeFolder(boss, 'media')).toMatchObject(refused(422, 'already exists'))
+    expect(await makeFolder(boss, 'payslipsOld')).toMatchObject(refused(422, 'cannot begin'))
+    expect(await makeFolder(boss, 'people', { templateId: 'users' })).toMatchObject(refused(422, 'this kind'))
+
+    const asOpened = await folderOf(boss, boss.businessId, 'visits')
+    const field = { id: 'gate', label: 'Gate', type: 'text', displayOrder: 1 }
+    const [added, renamed] = await Promise.all([
+      write(boss, { [`${place}.customField.gate`]: field }, 'create'),
+      write(boss, { [place]: { ...asOpened, label: 'Gate Visits', templateId: 'users', txn: {} } }),
+    ])
+    expect([added.status, renamed.status]).toEqual([200, 200])
+    const row = await folderOf(boss, boss.businessId, 'visits')
+    expect(row).toMatchObject({ label: 'Gate Visits', templateId: 'tracking', customField: { gate: { label: 'Gate' } }, txn: asOpened.txn })
+    expect(await write(boss, { [`${place}.customField.gate`]: field }, 'create')).toMatchObject(refused(422, '"gate" already exists'))
+
+    const broken = { id: 'view', label: 'View', permissions: 'gate == "' }
+    expect(await write(boss, { [`${place}.txn.view`]: broken })).toMatchObject(refused(422, 'permissions cannot be read'))
+    expect(await write(boss, { [place]: { ...row, constraints: 'cons.unique("gate"' } })).toMatchObject(refused(422, /could not be opened/))
+    expect(await write(boss, { [place]: { ...row, rowTemplate: '<b>{{ row.name | nofilter }}</b>' } })).toMatchObject(
+      refused(422, 'filter'),
+    )
+    expect((await boss.post('/txn/list', { filters: { doctypeId: 'visits' } })).body).toEqual({ result: [], rowCount: 0 })
+  })
+
+  it('keeps the functions that a transaction was written with', async () => {
+    const boss = await test.signUp('functions')
+    const place = `folders.folder.${boss.businessId}.leaves.txn`
+    const stored = (await folderOf(boss, boss.businessId, 'leaves')).txn!.create
+    const posted = { ...stored, label: 'Apply', txnServerHandler: 'vyx_businesses_txn_cleanup', system: true }
+    await write(boss, { [`${place}.create`]: posted, [`${place}.note`]: { id: 'note', label: 'Note', txnPostHandler: 'drop_all' } })
+    const { txn } = await folderOf(boss, boss.businessId, 'leaves')
+    expect(txn!.create).toMatchObject({ label: 'Apply', txnServerHandler: stored.txnServerHandler })
+    expect(txn!.note).toMatchObject({ label: 'Note', txnServerHandler: null, txnPostHandler: null })
+    await remove(boss, `${place}.note`)
+    expect((await folderOf(boss, boss.businessId, 'leaves')).txn).not.toHaveProperty('note')
+  })
+
+  it('stores all edits or none', async () => {
+    const boss = await test.signUp('all-or-none')
+    const place = `folders.folder[${boss.businessId}]`
+    const before = await treeOf(boss)
+    const answer = await write(boss, { [`${place}.leaves.enabled`]: false, [`${place}.employees.enabled`]: false })
+    expect(answer).toMatchObject(refused(422, 'Employees'))
+    expect(await treeOf(boss)).toEqual(before)
+    expect((await write(boss, { [`${place}.leaves.enabled`]: false })).status).toBe(200)
+    expect((await folderOf(boss, boss.businessId, 'leaves')).enabled).toBe(false)
+  })
+
+  it('lets everybody keep filters and settings of his own, and nothing else', async () => {
+    const boss = await test.signUp('colleagues')
+    const id = boss.businessId
+    const ravi = await joinAs(test, id, 'ravi', ['team'])
+    const before = await treeOf(boss)
+    const filter = { title: 'Mine', doctypeId: 'leaves' }
+    expect((await write(ravi, { [`resources.filter.${id}.mine`]: filter }, 'create')).status).toBe(200)
+    expect((await treeOf(boss)).resources.filter[id]).toMatchObject({ mine: filter })
+    expect((await remove(ravi, `resources.filter.${id}.mine`)).status).toBe(200)
+
+    const order = { displayOrder: { leaves: 1 }, scope: 'business', application: 'folders', settingType: 'folder' }
+    const answers = [
+      await write(ravi, { [`folders.folder.${id}.leaves.enabled`]: false }),
+      await write(ravi, { [`folders.folder.${id}.leaves.txn.create`]: { id: 'create', label: 'Create', permissions: 'true' } }),
+      await write(ravi, { [`resources.report.${id}.mine`]: {} }),
+      await remove(ravi, `resources.report.${id}.employees`),
+      await ravi.post('/settings/applyTransaction', { txnId: 'applyDisplayOrder', userInput: order }),
+      await ravi.post('/settings/applyTransaction', { txnId: 'subscribeFolder', userInput: { offer: 'x' } }),
+    ]
+    expect(answers.map(({ status }) => status)).toEqual(Array(6).fill(403))
+    await ravi.post('/settings/applyTransaction', {
+      txnId: 'editUserSetting',
+      userInput: { edits: { [`folders.folder.${id}.leaves.enabled`]: false, 'leaves.customFilter.mine': filter } },
+    })
+    expect(await treeOf(boss)).toEqual(before)
+    const [{ usettings }] = (await ravi.post('/shells/list', {})).body.result
+    expect(usettings).toEqual({ folders: { folder: { [id]: { leaves: { enabled: false } } } }, leaves: { customFilter: { mine: filter } } })
+
+    expect((await boss.post('/settings/applyTransaction', { txnId: 'applyDisplayOrder', userInput: order })).status).toBe(200)
+    expect((await folderOf(boss, id, 'leaves')).displayOrder).toBe(1)
+  })
+
+  it('refuses places that are no settings of the business', async () => {
+    const [boss, stranger] = [await test.signUp('first-firm'), await test.signUp('second-firm')]
+    const { businessId: id } = boss
+    const cases: [string, number][] = [
+      [`folders.folder.${id}.leaves.enabled`, 403],
+      [`resources.filter.${id}.mine`, 403],
+      [`folders.folderContainer.${stranger.businessId}.erp.enabled`, 422],
+      [`folders.folder.${stranger.businessId}.leaves.customField.__proto__`, 400],
+      [`folders.folder.${stranger.businessId}.leaves.templateId`, 422],
+      [`resources.filter.${stranger.businessId}.2nd`, 422],
+      ['', 400],
+    ]
+    for (const [path, status] of cases) expect([path, (await write(stranger, { [path]: {} })).status]).toEqual([path, status])
+    expect((await stranger.post('/shells/business-env-list', { filters: { ownerBusinessId: id } })).body).toEqual({
+      result: [],
+      rowCount: 0,
+    })
+  })
+
+  it('gives options and numbers a life beside their folders', async () => {
+    const boss = await test.signUp('resources')
+    const id = boss.businessId
+    const running = async (sequence: string) =>
+      (
+        await test.system.db.rows<{ value: number }>('select value from applications.sequences where owner_business_id = $1 and id = $2', [
+          id,
+          sequence,
+        ])
+      )[0]?.value
+    const [sequence] = Object.keys((await treeOf(boss)).resources.sequence[id] as object)
+    const place = `resources.sequence.${id}`
+    await test.system.db.rows('update applications.sequences set value = 41 where owner_business_id = $1 and id = $2', [id, sequence])
+    await write(boss, { [`${place}.${sequence}`]: { id: sequence, label: 'Numbers', value: 0 } })
+    expect(await running(sequence)).toBe(41)
+    await write(boss, { [`${place}.${sequence}`]: { id: sequence, label: 'Numbers', value: 100 } })
+    expect(await running(sequence)).toBe(100)
+    await write(boss, { [`${place}.gatePass`]: { id: 'gatePass', value: 7 } }, 'create')
+    expect(await running('gatePass')).toBe(7)
+    expect((await remove(boss, `${place}.gatePass`)).status).toBe(200)
+
+    const source = `resources.datasource.${id}`
+    expect(await remove(boss, `${source}.leaveType`)).toMatchObject(refused(422, 'used in the folder "Leaves"'))
+    const gates = { id: 'gates', data: [{ id: 'north', label: 'North' }] }
+    expect((await write(boss, { [`${source}.gates`]: gates }, 'create')).body.bsettings.resources.datasource[id].gates).toEqual({
+      ...gates,
+      label: 'Gates',
+    })
+    expect(await write(boss, { [`${source}.sites`]: { id: 'sites', doctypeId: 'nowhere' } })).toMatchObject(
+      refused(422, 'no folder "nowhere"'),
+    )
+    expect(await write(boss, { [`${source}.sites`]: { id: 'sites', doctypeId: 'partners', filters: 'name ==' } })).toMatchObject(
+      refused(422, 'filter cannot be read'),
+    )
+  })
+
+  it('knows who refers to whom after each change of fields', async () => {
+    const boss = await test.signUp('references')
+    await makeFolder(boss, 'gates')
+    const field = { id: 'siteId', label: 'Site', type: 'docpicker', datasource: 'suppliers' }
+    await write(boss, { [`folders.folder.${boss.businessId}.gates.customField.siteId`]: field }, 'create')
+    const reference = { type: 'docpicker', path: 'attributes.customFields.siteId' }
+    expect((await folderOf(boss, boss.businessId, 'gates')).referencePaths).toEqual([{ ...reference, doctypeId: 'partners' }])
+    expect((await folderOf(boss, boss.businessId, 'partners')).referencedBy).toContainEqual({ ...reference, doctypeId: 'gates' })
+  })
+
+  it('shares a folder with a group of partners, for as long as the owner wants', async () => {
+    const [owner, partner, stranger] = [
+      await test.signUp('owner-firm'),
+      await test.signUp('partner-firm'),
+      await test.signUp('stranger-firm'),
+    ]
+    const { businessId: id } = owner
+    await store(test, id, 'partners', [
+      { name: 'Partner', customFields: { bxhandle: 'Partner-Firm', groups: ['customers'] } },
+      { name: 'Stranger', customFields: { bxhandle: 'stranger-firm', groups: ['vendors'] } },
+    ])
+    await makeFolder(owner, 'jobs', { constraints: 'true' })
+    await store(test, id, 'jobs', [{ name: 'Night shift' }])
+    const share = (sharedGroups: string[] | null) =>
+      write(owner, { [`folders.folder.${id}.jobs.txn`]: { view: { sharedGroups, label: 'x' }, list: { sharedGroups }, nonsense: {} } })
+    const news = async (client: TestClient, type: string) => (await client.post('/notifications/list', { filters: { type } })).body.result
+    const take = (client: TestClient, userInput: object) =>
+      client.post('/settings/applyTransaction', { txnId: 'subscribeFolder', userInput })
+    const sharedFolders = async (client: TestClient) => Object.keys((await treeOf(client)).folders.folder[id] ?? {})
+
+    expect((await share(['customers'])).status).toBe(200)
+    expect(Object.keys((await folderOf(owner, id, 'jobs')).txn!)).not.toContain('nonsense')
+    expect(await news(stranger, 'publishFolder')).toEqual([])
+    const [offer] = await news(partner, 'publishFolder')
+    expect(offer).toMatchObject({
+      templateId: 'folderPubSub',
+      attributes: { message: 'owner-firm Ltd has shared "jobs" folder with your business.', read: false, allowUserAction: true },
+    })
+
+    expect(await take(stranger, offer.attributes)).toMatchObject(refused(422, 'not shared'))
+    expect(await take(partner, { folderValue: { id: 'employees' }, businessId: id })).toMatchObject(refused(422, 'not shared'))
+    expect(await sharedFolders(partner)).toEqual([])
+    const taken = await take(partner, offer.attributes)
+    expect(taken.body.bsettings).toMatchObject({
+      folders: { folder: { [id]: { jobs: { label: 'jobs', enabled: true } } } },
+      resources: { profile: { [id]: { profile: { name: 'owner-firm Ltd' } } } },
+    })
+    expect((await take(partner, offer.attributes)).status).toBe(200)
+    expect(await news(owner, 'subscribeFolder')).toHaveLength(1)
+
+    const [{ bsettings }] = (await partner.post('/shells/business-env-list', { filters: { ownerBusinessId: id } })).body.result
+    expect(Object.keys(bsettings.folders.folder[id])).toEqual(['jobs'])
+    expect(Object.keys(bsettings.folders.folder[id].jobs.txn).sort()).toEqual(['list', 'view'])
+    expect(bsettings.folders.folder[id].jobs).not.toHaveProperty('constraints')
+    const listed = () => partner.post('/txn/list', { filters: { doctypeId: `jobs__${id}` } })
+    expect((await listed()).body.result).toMatchObject([{ name: 'Night shift' }])
+
+    await write(partner, { [`folders.folder.${id}.jobs.enabled`]: false })
+    expect((await folderOf(partner, id, 'jobs')).enabled).toBe(false)
+    expect((await write(partner, { [`folders.folder.${id}.jobs.label`]: 'Mine' })).status).toBe(403)
+    await write(owner, { [`folders.folder.${id}.jobs`]: { ...(await folderOf(owner, id, 'jobs')), label: 'Night Jobs' } })
+    expect(await folderOf(partner, id, 'jobs')).toMatchObject({ label: 'Night Jobs', enabled: false })
+
+    await share([])
+    expect(await sharedFolders(partner)).toEqual([])
+    expect(await listed()).toMatchObject(refused(422, 'does not exist'))
+    expect((await news(partner, 'unPublishFolder'))[0].attributes.message).toContain('unpublished "Night Jobs"')
+  })
+})

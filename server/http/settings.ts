@@ -1,0 +1,57 @@
+import type { FolderRow } from 'core/lib/vyx-doctypes'
+import type { FastifyInstance } from 'fastify'
+import { businessOf, isAdmin, type Session } from 'server/accounts/sessions'
+import { type BusinessEnvRow, type Change, changeSettings } from 'server/settings/change'
+import { applyDelete, applyDisplayOrder, applyEdits } from 'server/settings/edits'
+import { giveBackFolder, takeFolder } from 'server/settings/offers'
+import { entriesOf } from 'server/settings/tree'
+import { changeUserSettings } from 'server/settings/user-settings'
+import type { System } from 'server/system'
+import { listOf, recordIn } from './body'
+import { Refusal } from './refusal'
+
+/** Settings of the business and of the user, and the folders of which they tell. */
+export function settingsRoutes(server: FastifyInstance, system: System) {
+  for (const path of ['/settings/applyTransaction', '/folders/applyTransaction']) {
+    server.post(path, async ({ body, session }) => {
+      const { txnId, userInput } = recordIn(body)
+      return applySettings(system, session, String(txnId ?? ''), recordIn(userInput))
+    })
+  }
+
+  server.post('/folders/list', async ({ session }) => {
+    const businessId = businessOf(session)
+    const tree = await system.settings.treeOf(system.db, businessId, session.settingsVersion)
+    return listOf(Object.values(entriesOf<FolderRow>(tree, { application: 'folders', type: 'folder', businessId })))
+  })
+}
+
+type Input = Record<string, unknown>
+
+/** Answers the whole settings of the caller's business. What is written is told by the input, hardly ever by the transaction. */
+async function applySettings(system: System, session: Session, txnId: string, input: Input): Promise<BusinessEnvRow> {
+  if (txnId === 'editUserSetting' || txnId === 'deleteUserSetting') {
+    await changeUserSettings(system.db, session.userId, userEdits(input))
+    return changeSettings(system, session, system.db, () => {})
+  }
+  return changeSettings(system, session, system.db, (change) => workFor(change, txnId, input))
+}
+
+function workFor(change: Change, txnId: string, input: Input): void | Promise<void> {
+  if (txnId === 'subscribeFolder' || txnId === 'unSubscribeFolder') {
+    if (!isAdmin(change.session)) throw new Refusal(403, 'Only administrators can take folders of other businesses.')
+    return txnId === 'subscribeFolder' ? takeFolder(change, input) : giveBackFolder(change, input)
+  }
+  if (input.displayOrder) return applyDisplayOrder(change, recordIn(input.displayOrder))
+  if (input.edits) return applyEdits(change, recordIn(input.edits), txnId === 'create' || txnId === 'txnCreate')
+  return applyDelete(change, pathIn(input))
+}
+
+function userEdits(input: Input): [path: string, value: unknown][] {
+  return input.edits ? Object.entries(recordIn(input.edits)) : [[pathIn(input), undefined]]
+}
+
+function pathIn({ path }: Input): string {
+  if (typeof path !== 'string' || !path) throw new Refusal(400, 'This request cannot be read.')
+  return path
+}

@@ -1,0 +1,55 @@
+/** News for people inside the app: invitations, folders of other businesses, plain messages. */
+import type { Db } from 'server/db'
+import type { System } from 'server/system'
+
+export type NoticeType =
+  'inviteTeamMember' | 'publishFolder' | 'unPublishFolder' | 'subscribeFolder' | 'unSubscribeFolder' | 'standardMessage'
+
+export interface Notice {
+  type: NoticeType
+  /** The business that causes it. */
+  from: { id: number; name?: string }
+  /** `message` is the text of a plain message; the other types have texts of their own. */
+  attributes?: Record<string, unknown>
+}
+
+/** A person, or a number whose owner has not signed in yet. */
+export interface Addressee {
+  userId?: number
+  mobile?: string
+  mobileCountryId?: number
+}
+
+/** The screen that opens a notice. */
+const templates: Record<NoticeType, string> = {
+  inviteTeamMember: 'teamInviteAccept',
+  publishFolder: 'folderPubSub',
+  unPublishFolder: 'folderPubSub',
+  subscribeFolder: 'folderPubSub',
+  unSubscribeFolder: 'folderPubSub',
+  standardMessage: 'standardMessage',
+}
+
+export async function notify({ doctypes }: System, db: Db, notice: Notice, addressees: Addressee[]) {
+  if (addressees.length === 0) return
+  const { type, from } = notice
+  const attributes: Record<string, unknown> = { businessName: from.name, ...notice.attributes }
+  const message = doctypes.queryDoctype({})('notifications', [{ msgTemplate: 1 }], [{ type }, { transport: 'bx' }, { row: { attributes } }])
+  const stored = { ...attributes, message, templateId: templates[type], read: false, allowUserAction: true }
+  await db.rows(
+    `insert into applications.notifications (id, owner_business_id, type, attributes, user_id, mobile, mobile_country_id)
+     select nextval('applications.ids'), $1, $2, $3, "userId", mobile, "mobileCountryId"
+     from jsonb_to_recordset($4::jsonb) as addressee ("userId" bigint, mobile text, "mobileCountryId" integer)`,
+    [from.id, type, JSON.stringify(stored), JSON.stringify(addressees)],
+  )
+}
+
+export function administratorsOf(db: Db, businessId: number): Promise<Addressee[]> {
+  return db.rows<Addressee>(
+    `select e.id as "userId" from applications.docs e join directory.users u on u.id = e.id
+     where e.owner_business_id = $1 and e.type = 'employees' and e.deleted_at is null
+       and e.attributes @> '{"customFields": {"groups": ["admin"]}}' and u.closed_at is null
+     order by e.id`,
+    [businessId],
+  )
+}

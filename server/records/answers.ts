@@ -1,0 +1,77 @@
+/** The last step of every answer: each record keeps the fields that its reader may see. */
+import type { VyxDoctypes } from 'core/lib/vyx-doctypes'
+import type { Folder } from './folder'
+import { type FolderPlan, fieldId } from './folder-plan'
+import type { Origin, Records } from './records'
+import { mayOnAll, rightOn } from './rights'
+import { shownFields } from './shown-fields'
+import type { StoredRecord } from './stored-record'
+import { pickedFolder } from './values'
+
+type Allowed = ReadonlySet<string> | 'all'
+
+/** Columns, which everybody sees who sees the record at all. */
+const alwaysSent = new Set(['id', 'type', 'name', 'txnDate', 'creationDate', 'lastModified', 'ownerBusinessId', 'createdByUserName'])
+
+/** Makes answers for one caller. `mayView` may be known already, from the query that found the record. */
+export function createAnswers(doctypes: VyxDoctypes, { args }: Folder, records: Records) {
+  const rights = new Map<string, { mayView: (record: StoredRecord) => boolean; mayList: boolean }>()
+  const cut = new Map<StoredRecord, StoredRecord>()
+
+  return (record: StoredRecord, mayView?: boolean): StoredRecord => {
+    const origin = records.originOf(record)
+    return origin ? keepAllowed(record, origin, allowedFields(record, origin, mayView, true)) : record
+  }
+
+  /** Whoever lists the folder sees its rows; a picked record shows no more than that. */
+  function allowedFields(record: StoredRecord, { folder, row }: Origin, mayView: boolean | undefined, isRow = false): Allowed {
+    const shown = shownFields(doctypes, args, folder)
+    if (row.deleted) return shown.inPickers
+    const { mayView: viewed, mayList } = rightsIn(folder)
+    if (mayView ?? viewed(record)) return 'all'
+    return mayList || isRow ? shown.inList : shown.inPickers
+  }
+
+  function rightsIn({ id }: FolderPlan) {
+    const known = rights.get(id)
+    if (known) return known
+    const found = { mayView: rightOn(doctypes, args, id, 'view'), mayList: mayOnAll(doctypes, args, id, 'list') }
+    rights.set(id, found)
+    return found
+  }
+
+  function keepAllowed(record: StoredRecord, { folder }: Origin, allowed: Allowed): StoredRecord {
+    const isAllowed = (id: string) => allowed === 'all' || allowed.has(id)
+    const { attributes, createdBy, ...own } = record
+    const { customFields = {}, ...others } = attributes ?? {}
+    const kept = Object.fromEntries(Object.entries(own).filter(([key]) => alwaysSent.has(key) || isAllowed(key))) as StoredRecord
+    const values = Object.fromEntries(Object.entries(customFields).filter(([id]) => isAllowed(id)))
+    for (const field of folder.converted) {
+      const id = fieldId(field)
+      const value = values[id]
+      if (value === undefined) continue
+      if (field.type !== 'recordset') values[id] = answerPicked(value)
+      else if (field.recordDef?.some(pickedFolder)) values[id] = (value as object[]).map(answerLine)
+    }
+    return { ...kept, createdBy: createdBy?.map(answerOnce), attributes: { ...(allowed === 'all' && others), customFields: values } }
+  }
+
+  function answerLine(line: object): object {
+    return Object.fromEntries(Object.entries(line).map(([id, value]) => [id, answerPicked(value)]))
+  }
+
+  /** Everything that is no record of a folder stays as it is. */
+  function answerPicked(value: unknown): unknown {
+    if (Array.isArray(value)) return value.map(answerPicked)
+    return typeof value === 'object' && value ? answerOnce(value as StoredRecord) : value
+  }
+
+  function answerOnce(record: StoredRecord): StoredRecord {
+    const known = cut.get(record)
+    if (known) return known
+    const origin = records.originOf(record)
+    const answer = origin ? keepAllowed(record, origin, allowedFields(record, origin, undefined)) : record
+    cut.set(record, answer)
+    return answer
+  }
+}

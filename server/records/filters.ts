@@ -1,0 +1,169 @@
+/** The filter values of a list as conditions over the folder's table. */
+import type { FieldDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { Refusal } from 'server/http/refusal'
+import { isRecord, startOfDay, toInstant } from './dates'
+import type { Folder } from './folder'
+import { fieldId, fieldPath, isCustom } from './folder-plan'
+import { fieldsRead, hiddenFields } from './hidden-fields'
+import { attributePlace, columnPlace, type Place } from './places'
+import { booleanCondition } from './rights'
+import { fieldTypeOf, isEmpty, labelOf } from './values'
+
+export type Filters = Record<string, unknown>
+
+type Param = Place['param']
+
+/** What the conditions of a list are made with. */
+export interface ListContext {
+  doctypes: VyxDoctypes
+  folder: Folder
+  param: Param
+  /** Whether the caller may view a row, as SQL. */
+  mayView: () => string
+}
+
+export function filterConditions(context: ListContext, filters: Filters): string[] {
+  const { doctypes, folder, mayView } = context
+  const isHidden = hiddenFields(doctypes, folder.args)
+  const given = filterFields(context)
+    .map((field): [FieldDef, unknown] => [field, givenValue(filters, field)])
+    .filter(([{ id = '' }, value]) => !isEmpty(value) && !Object.hasOwn(specialFilters, id))
+  return [
+    ...given.flatMap(([field, value]) =>
+      fieldCondition(context, field, value).map((condition) => (isHidden(folder.id, field) ? `((${mayView()}) and ${condition})` : condition)),
+    ),
+    ...Object.entries(specialFilters).flatMap(([name, condition]) => {
+      const value = filters[name]
+      return isEmpty(value) ? [] : (condition(context, value) ?? [])
+    }),
+  ]
+}
+
+/** The fields by which the list can be filtered and ordered, and the lists of lines themselves, which know months. */
+function filterFields({ doctypes, folder: { id, args, fields } }: ListContext): FieldDef[] {
+  const offered = doctypes.queryDoctype(args)<FieldDef[]>(id, [{ filterFields: 1 }], [[{ selTxn: 'filter' }]]) ?? []
+  return [...offered, ...fields.filter((field) => field.type === 'recordset' || (field.id === 'status' && !offered.some(({ id }) => id === 'status')))]
+}
+
+/** Clients name a field by id or path, nested or with dots. */
+function givenValue(filters: Filters, field: FieldDef): unknown {
+  const path = fieldPath(field)
+  const names = [...new Set([fieldId(field), path, path.replace('attributes.customFields.', '')])]
+  for (const name of names) {
+    const value = Object.hasOwn(filters, name) ? filters[name] : vyxUtility.getObjectValueByKey(filters, name)
+    if (!isEmpty(value)) return value
+  }
+  return undefined
+}
+
+function fieldCondition({ folder, param }: ListContext, field: FieldDef, given: unknown): string[] {
+  const { match } = fieldTypeOf(field)
+  const column = columnFilters[fieldId(field)]
+  if (column) return [column(param, given, field, folder)]
+  const value = fieldId(field) === 'status' ? chosenStates(given) : given
+  return match ? [match(placeOf(field, param), value, field, folder.values)] : []
+}
+
+/** States also come as a map of switches: `{ accepted: true, departed: true }`. */
+function chosenStates(given: unknown): unknown {
+  if (!isRecord(given) || given.id !== undefined) return given
+  return Object.keys(given).filter((state) => given[state] === true)
+}
+
+function placeOf(field: FieldDef, param: Param): Place {
+  const path = vyxUtility.getPathTokens(fieldPath(field))
+  if (!isCustom(field)) return attributePlace(param, path[0] === 'attributes' ? path.slice(1) : path)
+  // The column of a list stands alone here, under the path of its list.
+  return field.recordsetId ? columnPlace(param, path.slice(1, -1), path[path.length - 1]) : attributePlace(param, path.slice(1))
+}
+
+const columnFilters: Record<string, (param: Param, value: unknown, field: FieldDef, folder: Folder) => string> = {
+  name: (param, value, field) =>
+    typeof value === 'object' ? refuse(field) : `strpos(lower(name), lower(${param(String(value))})) > 0`,
+  txnDate(param, value, field, { values: { timezone } }) {
+    const { min, max } = isRecord(value) ? value : { min: startOfDay(value, timezone) ?? refuse(field), max: undefined }
+    const at = (moment: unknown) => param(toInstant(moment, timezone) ?? refuse(field))
+    if (!isRecord(value)) return `(txn_date >= ${at(min)} and txn_date < ${at(min)}::timestamptz + interval '24 hours')`
+    const ends = [!isEmpty(min) && `txn_date >= ${at(min)}`, !isEmpty(max) && `txn_date <= ${at(max)}`].filter(Boolean)
+    return `(${ends.join(' and ') || 'true'})`
+  },
+}
+
+const specialFilters: Record<string, (context: ListContext, value: unknown) => string | undefined> = {
+  id: ({ folder, param }, value) => {
+    const { named } = folder.table
+    return `id = any(${param(idsIn(value, named))}::${named ? 'text' : 'bigint'}[])`
+  },
+  createdBy: ({ param }, value) => `created_by = any(${param(idsIn(value))}::bigint[])`,
+  brixel: conditionOf,
+  title: ({ folder, param }, value) => {
+    const today = startOfDay(new Date(), folder.values.timezone)
+    const isAllocated = folder.id === 'employees' && { 'Allocated Guards': true, 'Free Guards': false }[String(value)]
+    if (typeof isAllocated !== 'boolean') return undefined
+    return `${isAllocated ? '' : 'not '}exists (
+      select 1 from applications.docs as allocation, jsonb_array_elements(allocation.attributes #> '{customFields,allocationPeriod}') as run
+      where allocation.owner_business_id = ${param(folder.ownerBusinessId)} and allocation.type = 'allocation' and allocation.deleted_at is null
+        and allocation.attributes @> jsonb_build_object('customFields', jsonb_build_object('employeeId', jsonb_build_array(docs.id)))
+        and (run ->> 'min') collate "C" <= ${param(today)} and coalesce((run ->> 'max') collate "C" >= ${param(today)}, true))`
+  },
+}
+
+function conditionOf({ doctypes, folder, mayView }: ListContext, text: unknown): string | undefined {
+  if (typeof text !== 'string') throw new Refusal(422, 'This filter cannot be read.')
+  if (!text.trim()) return undefined
+  const { args, id } = folder
+  let condition: string
+  try {
+    condition = booleanCondition(doctypes, args, id, text)
+  } catch (failure) {
+    throw new Refusal(422, `This filter cannot be read. ${failure instanceof Error ? failure.message : failure}`)
+  }
+  const isHidden = hiddenFields(doctypes, args)
+  const hidden = fieldsRead(doctypes, args, id, text).filter(([folderId, field]) => isHidden(folderId, field))
+  if (hidden.some(([folderId]) => folderId !== id)) throw new Refusal(422, unusableFilter)
+  return hidden.length ? `((${mayView()}) and (${condition}))` : `(${condition})`
+}
+
+export const unusableFilter = 'This filter cannot be used here.'
+
+/** Newest first, unless a field of the filters is named. Missing values come last. */
+export function listOrder(context: ListContext, { orderBy, orderDir }: Filters): string {
+  const { doctypes, folder, param, mayView } = context
+  if (isEmpty(orderBy)) return folder.table.named ? 'creation_date desc, id' : 'id desc'
+  const field = filterFields(context).find((each) => [fieldId(each), fieldPath(each)].includes(String(orderBy)))
+  if (!field) throw new Refusal(422, `This list cannot be ordered by "${orderBy}".`)
+  const direction = orderDir === 'desc' ? 'desc' : 'asc'
+  if (fieldId(field) === 'id') return `id ${direction}`
+  const place = columnOrders[fieldId(field)] ?? storedOrder(field, param)
+  const isHidden = hiddenFields(doctypes, folder.args)(folder.id, field)
+  return `${isHidden ? `case when ${mayView()} then ${place} end` : place} ${direction} nulls last, id`
+}
+
+const columnOrders: Record<string, string> = { name: 'lower(name)', txnDate: 'txn_date', createdBy: 'created_by' }
+
+/** Of a list the first line counts, of a range its begin, of picked records the first. */
+function storedOrder(field: FieldDef, param: Param): string {
+  const path = vyxUtility.getPathTokens(fieldPath(field))
+  if (path[0] === 'attributes') path.shift()
+  if (field.recordsetId) path.splice(-1, 0, '0')
+  const further = { range: ['min'], docpicker: ['0'] }[field.type ?? ''] ?? []
+  const place = param([...path, ...further])
+  const isText = !['number', 'docpicker', 'range'].includes(field.type ?? '')
+  return isText ? `lower(attributes #>> ${place}::text[])` : `(attributes #> ${place}::text[])`
+}
+
+/** One id or a list, as numbers, digits or records. */
+export function idsIn(value: unknown, named = false): (number | string)[] {
+  return [value].flat().map((each) => {
+    const id = isRecord(each) ? each.id : each
+    if (named && (typeof id === 'string' || typeof id === 'number')) return String(id)
+    const number = typeof id === 'string' && /^\d+$/.test(id) ? Number(id) : id
+    if (!Number.isSafeInteger(number)) throw new Refusal(422, 'This id is not a number.')
+    return number as number
+  })
+}
+
+function refuse(field: FieldDef): never {
+  throw new Refusal(422, `${labelOf(field)} cannot be compared with this value.`)
+}

@@ -1,0 +1,76 @@
+import { type DoctypeArgs, permissionRule, type TxnDef, type VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { partnerEnvOf } from 'server/accounts/environment'
+import { businessOf, type Session } from 'server/accounts/sessions'
+import { idIn } from 'server/http/body'
+import { Refusal } from 'server/http/refusal'
+import type { System } from 'server/system'
+import { type FolderPlan, folderPlan } from './folder-plan'
+import type { ValueContext } from './values'
+
+/** A folder as its caller finds it. */
+export interface Folder extends FolderPlan {
+  /** The business context of the caller in the owner's settings, for every question to the core. */
+  args: DoctypeArgs
+  ownerBusinessId: number
+  /** How its values are read and written. */
+  values: ValueContext
+  /** Another business's contacts, of which nothing is open but the rows with the caller's own number. */
+  onlyOwnNumber?: boolean
+}
+
+/**
+ * The only way to a business's data. `doctypeId` may end in "__" and the id of the business that shares the folder, which may
+ * also be given apart. An unknown folder and one that is not shared are refused alike.
+ */
+export async function openFolder(system: System, session: Session, doctypeId: unknown, targetBusinessId?: unknown): Promise<Folder> {
+  const { id, businessId = businessOf(session) } = addressOf(doctypeId, targetBusinessId)
+  const args = businessId === session.businessId ? await ownArgs(system, session, businessId) : await sharedArgs(system, session, businessId)
+  const plan = id ? folderPlan(system.doctypes, args, id) : null
+  const isOpen = plan && (!args.shared || isShared(system.doctypes, args, plan))
+  // A business must not be told from one that does not exist, so its contacts open for everybody with a number.
+  const onlyOwnNumber = plan?.kind === 'addressbook' && !isOpen && session.verifiedMobile !== undefined
+  if (!plan || !(isOpen || onlyOwnNumber)) throw new Refusal(422, 'This folder does not exist.')
+  return { ...inContext(system.doctypes, args, plan), onlyOwnNumber }
+}
+
+/** Another folder of the same business, for the same caller. */
+export function folderBeside(doctypes: VyxDoctypes, { args }: Folder, id: string): Folder | undefined {
+  const plan = folderPlan(doctypes, args, id)
+  return plan ? inContext(doctypes, args, plan) : undefined
+}
+
+function inContext(doctypes: VyxDoctypes, args: DoctypeArgs, plan: FolderPlan): Folder {
+  const isNamed = (id: string) => folderPlan(doctypes, args, id)?.table.named === true
+  return { ...plan, args, ownerBusinessId: Number(args.businessId), values: { timezone: args.env?.timezone ?? '', isNamed } }
+}
+
+function addressOf(doctypeId: unknown, targetBusinessId: unknown): { id: string; businessId?: number } {
+  const text = typeof doctypeId === 'string' ? doctypeId : ''
+  const [, id, digits] = /^(.*)__(\d+)$/s.exec(text) ?? []
+  const target = idIn(targetBusinessId)
+  if (id === undefined) return { id: text, businessId: target }
+  if (target !== undefined && target !== Number(digits)) throw new Refusal(422, 'This folder does not exist.')
+  return { id, businessId: Number(digits) }
+}
+
+async function ownArgs({ db, settings }: System, { env, settingsVersion }: Session, businessId: number): Promise<DoctypeArgs> {
+  return { businessId, env, bsettings: await settings.treeOf(db, businessId, settingsVersion), shared: false }
+}
+
+async function sharedArgs({ db, settings }: System, { env, businessId: own }: Session, businessId: number): Promise<DoctypeArgs> {
+  const partnerEnv = own === undefined ? undefined : await partnerEnvOf(db, businessId, own)
+  // Without a partner record nothing can be shared, and nothing needs to be read.
+  return { businessId, env, partnerEnv, shared: true, bsettings: partnerEnv ? await settings.treeOf(db, businessId) : {} }
+}
+
+/** Something in it is open to the caller's business, if only for some records. */
+function isShared(doctypes: VyxDoctypes, args: DoctypeArgs, { id }: FolderPlan): boolean {
+  if (!args.partnerEnv) return false
+  const txns = doctypes.queryDoctype(args)<TxnDef[]>(id, [{ txns: 1 }]) ?? []
+  return txns.some((txn) => {
+    const rule = permissionRule(args, txn)
+    if (typeof rule === 'boolean') return rule
+    return !rule.partnerGroups || vyxUtility.intersection(rule.partnerGroups, args.partnerEnv?.groups).length > 0
+  })
+}

@@ -1,0 +1,256 @@
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { openTestServer, type TestServer } from 'server/http/testing'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { configure, joinAs, store } from './testing'
+
+const isAdmin = 'env.employee.groups contains "admin"'
+const isTeam = 'env.employee.groups contains "team"'
+
+const customField: Record<string, FieldDef> = {
+  rate: { type: 'number', label: 'Rate' },
+  urgent: { type: 'switch', label: 'Urgent' },
+  due: { type: 'date', label: 'Due' },
+  period: { type: 'range', label: 'Period', rangeType: 'date' },
+  status: { type: 'select', label: 'Status', datasource: 'status' },
+  tags: { type: 'select', label: 'Tags', datasource: 'status', allowMultiple: true },
+  customerId: { type: 'docpicker', label: 'Customer', datasource: 'customers', textFields: { name: true, city: true } },
+  lines: {
+    type: 'recordset',
+    label: 'Lines',
+    recordDef: [
+      { id: 'qty', type: 'number', label: 'Qty', includeInFilters: true },
+      { id: 'siteId', type: 'docpicker', label: 'Site', datasource: 'customers', includeInFilters: true },
+    ],
+  },
+  runs: {
+    type: 'recordset',
+    label: 'Runs',
+    recordDef: [
+      { id: 'min', type: 'date', label: 'From' },
+      { id: 'max', type: 'date', label: 'To' },
+    ],
+  },
+}
+
+const settings = {
+  datasource: {
+    status: {
+      data: [
+        { id: 'open', label: 'Open' },
+        { id: 'done', label: 'Done' },
+      ],
+    },
+    customers: { doctypeId: 'customers' },
+  },
+  folders: {
+    visits: {
+      customField,
+      txn: {
+        list: { id: 'list', system: true, permissions: isTeam },
+        view: { id: 'view', system: true, permissions: `${isAdmin} or createdBy[0].id == env.employee.id` },
+      },
+      rowTemplate: '<b>{{ row.attributes.customFields.rate }}</b>',
+    },
+    customers: {
+      customField: {
+        city: { type: 'text', label: 'City' },
+        account: { type: 'text', label: 'Account' },
+        managerId: { type: 'docpicker', label: 'Manager', datasource: 'customers' },
+      },
+      txn: { view: { id: 'view', system: true, permissions: isAdmin }, list: { id: 'list', system: true, permissions: isAdmin } },
+      referencedBy: [{ type: 'docpicker' as const, path: 'attributes.customFields.customerId', doctypeId: 'visits' }],
+    },
+    secrets: { txn: { list: { id: 'list', system: true, permissions: isAdmin } } },
+    own: {
+      txn: {
+        list: { id: 'list', system: true, permissions: isAdmin },
+        view: { id: 'view', system: true, permissions: 'createdBy[0].id == env.employee.id' },
+      },
+    },
+  },
+}
+
+describe('the list of a folder', () => {
+  let test: TestServer
+  let boss: Awaited<ReturnType<TestServer['signUp']>>
+  let guard: Awaited<ReturnType<typeof joinAs>>
+  let mill: number
+  let visits: number[]
+
+  beforeAll(async () => {
+    test = await openTestServer()
+    boss = await test.signUp('lists')
+    guard = await joinAs(test, boss.businessId, 'Ravi', ['team'])
+    await configure(test, boss.businessId, settings)
+    const [owner] = await store(test, boss.businessId, 'customers', [{ name: 'Holding' }])
+    ;[mill] = await store(test, boss.businessId, 'customers', [
+      { name: 'Mill', customFields: { city: 'Pune', account: '0012', managerId: [owner] } },
+    ])
+    visits = await store(test, boss.businessId, 'visits', [
+      {
+        name: '100% done',
+        txnDate: '2024-01-30T18:30:00.000Z',
+        createdBy: guard.employeeId,
+        customFields: {
+          rate: 5,
+          urgent: true,
+          due: '2024-01-30T18:30:00.000Z',
+          period: { min: '2024-01-30T18:30:00.000Z' },
+          status: 'open',
+          tags: ['open', 'done'],
+          customerId: [mill],
+          lines: [{ qty: 1 }, { qty: 2, siteId: [mill] }],
+          runs: [{ min: '2024-01-30T18:30:00.000Z', max: '2024-02-02T18:30:00.000Z' }],
+        },
+      },
+      { name: "O'Neil", txnDate: '2024-02-28T18:30:00.000Z', createdBy: boss.employeeId, customFields: { rate: 50, status: 'gone' } },
+      { name: '100 done', txnDate: '2024-02-28T18:30:00.000Z', createdBy: boss.employeeId, customFields: { urgent: false, tags: ['done'] } },
+    ])
+  })
+  afterAll(() => test.close())
+
+  const list = (filters: object, controlParams?: object, client = boss) =>
+    client.post('/txn/list', { filters: { doctypeId: 'visits', ...filters }, controlParams })
+  const found = async (filters: object) => {
+    const { status, body } = await list(filters)
+    return status === 200 ? body.result.map(({ id }: { id: number }) => visits.indexOf(id)) : body.message
+  }
+
+  it('has the newest record first, each with all that a screen shows of it', async () => {
+    const { body } = await list({}, { offset: 0, limit: 10, rowCount: null, clientQueryId: 1 })
+    expect(body.rowCount).toBe(3)
+    expect(body.result.map(({ id }: { id: number }) => id)).toEqual([...visits].reverse())
+    const customer = { id: mill, name: 'Mill', attributes: { customFields: { city: 'Pune', account: '0012' } } }
+    expect(body.result[2]).toMatchObject({
+      type: 'visits',
+      txnDate: '2024-01-30T18:30:00.000Z',
+      createdByUserName: 'Ravi',
+      createdBy: [{ id: guard.employeeId, attributes: { customFields: { employeeName: 'Ravi' } } }],
+      ownerBusinessId: boss.businessId,
+      rowCount: 3,
+      attributes: {
+        customFields: { status: { id: 'open', label: 'Open' }, tags: ['open', 'done'], customerId: [customer], lines: [{ qty: 1 }, { siteId: [customer] }] },
+      },
+    })
+    expect(body.result[1].attributes.customFields.status).toEqual({ id: 'gone', label: 'gone' })
+  })
+
+  it.each([
+    [{ name: '100%' }, [0]],
+    [{ name: "o'n" }, [1]],
+    [{ rate: '5' }, [0]],
+    [{ attributes: { customFields: { urgent: false } } }, [2, 1]],
+    [{ 'attributes.customFields.urgent': 'true' }, [0]],
+    [{ due: '2024-01-31T10:00:00.000Z' }, [0]],
+    [{ due: '2024-01-31' }, [0]],
+    [{ due: { min: '2024-02-01' } }, []],
+    [{ txnDate: '2024-02-29' }, [2, 1]],
+    [{ txnDate: { max: '2024-02-01' } }, [0]],
+    [{ period: { min: '2025-01-01', max: '2025-02-01' } }, [0]],
+    [{ period: { max: '2024-01-01' } }, []],
+    [{ status: ['open', 'gone'] }, [1, 0]],
+    [{ attributes: { customFields: { status: { id: 'open', label: 'Open' } } } }, [0]],
+    [{ tags: ['done'] }, [2, 0]],
+    [{ customerId: [{ id: 0 }], name: '' }, []],
+    [{ 'lines.qty': 2 }, [0]],
+    [{ attributes: { customFields: { lines: { qty: 3 } } } }, []],
+    [{ attributes: { customFields: { runs: { month: '02', year: 2024 } } } }, [0]],
+    [{ runs: { month: 3, year: 2024 } }, []],
+    [{ brixel: 'customerId[0].city == "Pune"' }, [0]],
+    [{ brixel: 'rate > 10' }, [1]],
+    [{ brixel: ' ', status: null, tags: [], gridCols: [1], template: 'vgrid' }, [2, 1, 0]],
+    [{ orderBy: 'rate' }, [0, 1, 2]],
+    [{ orderBy: 'rate', orderDir: 'desc' }, [1, 0, 2]],
+    [{ orderBy: 'name' }, [2, 0, 1]],
+    [{ orderBy: 'attributes.customFields.lines.qty' }, [0, 1, 2]],
+    [{ orderBy: 'nothing' }, 'This list cannot be ordered by "nothing".'],
+    [{ rate: 'many' }, 'Rate is not a number.'],
+    [{ id: 'x' }, 'This id is not a number.'],
+    [{ brixel: 'rate >' }, expect.stringMatching(/^This filter cannot be read. /)],
+    [{ brixel: 'rate' }, 'This filter cannot be read. It must be one condition.'],
+    [{ doctypeId: 'nothing' }, 'This folder does not exist.'],
+    [{ doctypeId: '__proto__' }, 'This folder does not exist.'],
+    [{ doctypeId: 'folders' }, 'This folder does not exist.'],
+  ])('%j finds %j', async (filters, expected) => {
+    expect(await found(filters)).toEqual(expected)
+  })
+
+  it('finds by picked record, creator and id, whatever form they are sent in', async () => {
+    for (const customerId of [mill, String(mill), [mill], [{ id: mill, name: 'Mill' }]]) expect(await found({ customerId })).toEqual([0])
+    expect(await found({ 'lines.siteId': [mill] })).toEqual([0])
+    expect(await found({ createdBy: [{ id: guard.employeeId }] })).toEqual([0])
+    expect(await found({ id: [String(visits[1]), visits[0]] })).toEqual([1, 0])
+  })
+
+  it('shows colleagues what its rows show, and whole only what they may view', async () => {
+    const { body } = await list({}, undefined, guard as never)
+    expect(body.result.map((row: any) => row.attributes.customFields)).toEqual([
+      {},
+      { rate: 50 },
+      expect.objectContaining({ rate: 5, customerId: [expect.objectContaining({ name: 'Mill', attributes: { customFields: { city: 'Pune' } } })] }),
+    ])
+  })
+
+  it('finds nothing by what its caller does not see', async () => {
+    const ask = async (filters: object) => {
+      const { body } = await list(filters, undefined, guard as never)
+      return body.message ?? body.result.map(({ id }: { id: number }) => visits.indexOf(id))
+    }
+    expect(await ask({ rate: 50 })).toEqual([1])
+    expect(await ask({ txnDate: '2024-01-31', due: '2024-01-31' })).toEqual([0])
+    expect(await ask({ brixel: 'due == null' })).toEqual([])
+    expect(await ask({ brixel: 'customerId[0].city == "Pune"' })).toEqual([0])
+    expect(await ask({ brixel: 'customerId[0].account beginsWith "0"' })).toBe('This filter cannot be used here.')
+    expect(await ask({ brixel: 'some(lines, [l], l.siteId[0].account == "0012")' })).toBe('This filter cannot be used here.')
+  })
+
+  it('says so when a filter does not fit what is stored', async () => {
+    await store(test, boss.businessId, 'odd', [{ customFields: { rate: 'many' } }])
+    await configure(test, boss.businessId, { folders: { odd: { customField } } })
+    expect((await list({ doctypeId: 'odd', brixel: 'rate > 1' })).body).toEqual({ message: 'This filter cannot be used here.' })
+    expect((await list({ doctypeId: 'odd', orderBy: 'rate' })).body.rowCount).toBe(1)
+  })
+
+  it('gives only records that its caller may view where he may not list', async () => {
+    const [own] = await store(test, boss.businessId, 'own', [{ createdBy: guard.employeeId }, { createdBy: boss.employeeId }])
+    const { body } = await guard.post('/txn/list', { filters: { doctypeId: 'own' } })
+    expect(body).toMatchObject({ result: [{ id: own }], rowCount: 1 })
+    expect((await guard.post('/txn/list', { filters: { doctypeId: 'secrets' } })).body).toEqual({ result: [], rowCount: 0 })
+  })
+
+  it('names colleagues where no folder is asked for', async () => {
+    const { body } = await guard.post('/txn/list', {})
+    expect(body.result).toContainEqual({ id: guard.employeeId, name: 'Ravi', rowCount: 2 })
+  })
+
+  it('is nothing to another business', async () => {
+    const stranger = await test.signUp('stranger')
+    const ask = async (filters: object) => (await stranger.post('/txn/list', { filters })).body
+    const refusal = { message: 'This folder does not exist.' }
+    expect(await ask({ doctypeId: 'visits', targetBusinessId: boss.businessId })).toEqual(refusal)
+    expect(await ask({ doctypeId: `visits__${boss.businessId}` })).toEqual(refusal)
+    expect(await ask({ doctypeId: 'visits__99999' })).toEqual(refusal)
+    expect(await ask({ doctypeId: 'employees', id: [boss.employeeId] })).toEqual({ result: [], rowCount: 0 })
+  })
+
+  it('comes page by page without a gap, whatever the order', async () => {
+    const many = Array.from({ length: 250 }, (_, index) => ({ name: `same ${index % 3}`, customFields: { rate: index % 4 ? index % 5 : undefined } }))
+    await store(test, boss.businessId, 'pages', many)
+    await configure(test, boss.businessId, { folders: { pages: { customField, txn: {} } } })
+    for (const order of [{}, { orderBy: 'name' }, { orderBy: 'rate', orderDir: 'desc' }, { orderBy: 'txnDate' }]) {
+      const ids: number[] = []
+      let rowCount = null
+      for (let offset = 0; offset < 250; offset += 70) {
+        const { body } = await list({ doctypeId: 'pages', ...order }, { offset, limit: 70, rowCount })
+        rowCount = body.rowCount
+        ids.push(...body.result.map(({ id }: { id: number }) => id))
+      }
+      expect(rowCount).toBe(250)
+      expect(new Set(ids).size).toBe(250)
+    }
+  })
+
+  it('can be told to stop', async () => {
+    expect((await boss.post('/control/dbq', { command: 'cancel', params: { clientQueryId: 1 } })).body).toEqual({})
+  })
+})

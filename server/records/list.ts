@@ -1,0 +1,148 @@
+/** The pages of a folder's list. */
+import type { UserEnv } from 'core/lib/vyx-doctypes'
+import type { Session } from 'server/accounts/sessions'
+import type { Db } from 'server/db'
+import { Refusal } from 'server/http/refusal'
+import type { System } from 'server/system'
+import { createAnswers } from './answers'
+import type { Folder } from './folder'
+import { type Filters, filterConditions, type ListContext, listOrder, unusableFilter } from './filters'
+import { createRecords } from './records'
+import { mayOnAll, rightOn, ruleCondition } from './rights'
+import { nameQueries } from './running-queries'
+import type { StoredRecord } from './stored-record'
+import { recordColumns, toRecordRow } from './tables'
+
+export interface ListRequest {
+  filters: Filters
+  /** Without one all rows come. */
+  page?: { offset: number; limit: number; rowCount?: number }
+  /** Names the running query, so that it can be cancelled. */
+  queryName?: string
+}
+
+export interface ListPage {
+  result: StoredRecord[]
+  rowCount: number
+}
+
+export const mostRows = 5000
+
+/** What the caller may see of the folder, each record as far as he may see it. */
+export async function listRecords(system: System, session: Session, folder: Folder, request: ListRequest): Promise<ListPage> {
+  const { doctypes, db } = system
+  const query = listQuery(system, session, folder, request.filters)
+  if (!query) return { result: [], rowCount: 0 }
+  const reading = db.transaction(
+    async (transaction) => {
+      await nameQueries(transaction, request.queryName)
+      const records = createRecords(doctypes, folder.args, { db: transaction })
+      const found = await readPage(transaction, query, request.page?.offset ?? 0, request.page?.limit ?? mostRows)
+      const rows = found.map(toRecordRow)
+      await records.follow(folder, rows)
+      const answer = createAnswers(doctypes, folder, records)
+      const mayView = query.oneByOne && rightOn(doctypes, folder.args, folder.id, 'view')
+      const whole = rows.map((row, index) => ({ record: records.whole(folder, row), mayView: found[index].mayView }))
+      const visible = mayView ? whole.filter(({ record }) => mayView(record)) : whole
+      const rowCount = mayView ? visible.length : await countRows(transaction, query, request, rows.length)
+      return { result: visible.map((each) => ({ ...answer(each.record, each.mayView ?? undefined), rowCount })), rowCount }
+    },
+    { timezone: folder.values.timezone },
+  )
+  return reading.catch((failure) => explain(failure, request))
+}
+
+/** A text that can be read may still ask for what stored values do not allow, such as the number in a word. */
+function explain(failure: Error & { code?: string }, { filters }: ListRequest): never {
+  if (failure.code === queryCancelled) throw new Refusal(422, 'This list was stopped.')
+  if (filters.brixel && /^(22|42)/.test(failure.code ?? '')) throw new Refusal(422, unusableFilter)
+  throw failure
+}
+
+const queryCancelled = '57014'
+
+interface ListQuery {
+  folder: Folder
+  where: string
+  /** How many of the values `where` needs. */
+  counted: number
+  orderBy: string
+  /** Whether the caller may view a row, as SQL. */
+  mayView: string
+  values: unknown[]
+  /** The rule that decides has no SQL form, so the rows that were asked for by id are tested. */
+  oneByOne?: boolean
+}
+
+/** Nothing where the caller may see no row at all. */
+function listQuery({ doctypes }: System, session: Session, folder: Folder, filters: Filters): ListQuery | undefined {
+  const { args, id, ownerBusinessId, table } = folder
+  const values: unknown[] = [JSON.stringify({ employee: rightsOf(args.env), partner: rightsOf(args.partnerEnv) })]
+  const param = (value: unknown) => `$${values.push(value)}`
+  const rule = folder.onlyOwnNumber ? false : ruleCondition(doctypes, args, id, 'view')
+  const mayView = () => [rule === undefined ? 'null' : String(rule), ...ownNumberCondition(session, folder, param)].join(' or ')
+  const conditions = [`owner_business_id = ${param(ownerBusinessId)}`, 'deleted_at is null']
+  if (!table.ofContacts) conditions.push(`type = ${param(id)}`)
+
+  const mayList = !folder.onlyOwnNumber && mayOnAll(doctypes, args, id, 'list')
+  const oneByOne = !mayList && rule === undefined && filters.id !== undefined
+  if (!mayList && !oneByOne) {
+    const condition = mayView()
+    if (condition === 'false' || condition === 'null') return undefined
+    conditions.push(`(${condition})`)
+  }
+  const context: ListContext = { doctypes, folder, param, mayView }
+  conditions.push(...filterConditions(context, filters))
+  const counted = values.length
+  return {
+    folder,
+    where: conditions.join(' and '),
+    counted,
+    orderBy: listOrder(context, filters),
+    mayView: mayView(),
+    values,
+    oneByOne,
+  }
+}
+
+/** What rules may read of the caller. */
+function rightsOf({ employeeId, id = employeeId, groups = [], role = [] }: UserEnv = {}) {
+  return { id, groups, role }
+}
+
+/** A person always sees the contacts that carry his own number, and an invitation to it is one of them. */
+function ownNumberCondition({ verifiedMobile, env }: Session, { table }: Folder, param: (value: unknown) => string): string[] {
+  if (!table.ofContacts || verifiedMobile === undefined) return []
+  const country = param(String(env.loginCountryId))
+  return [`(type = 'team' and attributes ->> 'mobile' = ${param(verifiedMobile)} and attributes ->> 'mobileCountryId' = ${country})`]
+}
+
+type FoundRow = Parameters<typeof toRecordRow>[0] & { mayView: boolean | null }
+
+/** Deep pages walk the index only: the ids are picked first, then their rows are read. */
+function readPage(db: Db, query: ListQuery, offset: number, limit: number): Promise<FoundRow[]> {
+  const { folder, where, orderBy, mayView, values } = query
+  const { name } = folder.table
+  return db.rows<FoundRow>(
+    `select ${recordColumns}, (${mayView}) as "mayView"
+     from (
+       select id as page_id from ${name}, (select $1::jsonb as env) as caller where ${where}
+       order by ${orderBy} limit $${values.length + 1} offset $${values.length + 2}
+     ) as page, (select $1::jsonb as env) as caller, ${name}
+     where id = page_id and owner_business_id = $2
+     order by ${orderBy}`,
+    [...values, limit, offset],
+  )
+}
+
+/** Only a first page that is full needs a count of its own. */
+async function countRows(db: Db, query: ListQuery, { page }: ListRequest, found: number): Promise<number> {
+  const { offset = 0, limit = mostRows, rowCount } = page ?? {}
+  if (offset > 0 && rowCount !== undefined) return rowCount
+  if (found < limit && (found > 0 || offset === 0)) return offset + found
+  const [{ count }] = await db.rows<{ count: number }>(
+    `select count(*) as count from ${query.folder.table.name}, (select $1::jsonb as env) as caller where ${query.where}`,
+    query.values.slice(0, query.counted),
+  )
+  return count
+}

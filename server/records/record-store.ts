@@ -1,0 +1,131 @@
+import type { DoctypeArgs, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { followEmployees } from 'server/accounts/employee-accounts'
+import type { Session } from 'server/accounts/sessions'
+import { Refusal } from 'server/http/refusal'
+import type { FolderPlan } from './folder-plan'
+import { type Connection, createRecords, type Records } from './records'
+import { type RecordRow, recordColumns, toRecordRow } from './tables'
+
+/** The records of one business as a transaction finds and leaves them. */
+export interface RecordStore {
+  records: Records
+  /** Present records, locked until the transaction ends. Missing ones are left out. */
+  lock(folder: FolderPlan, ids: (number | string)[]): Promise<RecordRow[]>
+  /** Numbers for new records. */
+  drawIds(count: number): Promise<number[]>
+  /** Keeps a new or changed row, or one that was marked as deleted, for the next `flush`. */
+  put(folder: FolderPlan, row: RecordRow): void
+  /** Writes what was kept, a table at a time. */
+  flush(): Promise<void>
+  /** After a savepoint was taken back: everything is read anew. */
+  forget(): void
+}
+
+interface Pending {
+  folder: FolderPlan
+  row: RecordRow
+  isNew: boolean
+}
+
+export function createRecordStore(doctypes: VyxDoctypes, args: DoctypeArgs, session: Session, connection: Connection): RecordStore {
+  const records = createRecords(doctypes, args, connection)
+  const locked = new Map<string, RecordRow>()
+  let pending = new Map<string, Pending>()
+  let ids: number[] = []
+
+  return {
+    records,
+    async lock(folder, wanted) {
+      const unknown = wanted.filter((id) => !locked.has(keyOf(folder, id)))
+      if (unknown.length) {
+        for (const row of await lockRows(folder, unknown)) {
+          locked.set(keyOf(folder, row.id), row)
+          records.put(folder, row)
+        }
+      }
+      return wanted.flatMap((id) => locked.get(keyOf(folder, id)) ?? []).filter(({ deleted }) => !deleted)
+    },
+    async drawIds(count) {
+      if (ids.length < count) {
+        const drawn = await connection.db.rows<{ id: number }>(`select nextval('applications.ids') as id from generate_series(1, $1::int)`, [
+          count - ids.length,
+        ])
+        ids = [...ids, ...drawn.map(({ id }) => id)]
+      }
+      return ids.splice(0, count)
+    },
+    put(folder, row) {
+      const key = keyOf(folder, row.id)
+      const isNew = pending.get(key)?.isNew ?? !locked.has(key)
+      pending.set(key, { folder, row, isNew })
+      locked.set(key, row)
+      records.put(folder, row)
+    },
+    async flush() {
+      const written = [...pending.values()]
+      pending = new Map()
+      for (const [table, rows] of grouped(written, ({ folder, isNew }) => `${folder.table.name}/${isNew}`)) {
+        if (table.endsWith('true')) await insertRows(rows)
+        else await updateRows(rows)
+      }
+      const employees = written.filter(({ folder }) => folder.id === 'employees').map(({ row }) => row.id as number)
+      if (employees.length) await followEmployees(connection.db, Number(args.businessId), employees, session.key)
+    },
+    forget() {
+      records.forget()
+      locked.clear()
+      pending.clear()
+    },
+  }
+
+  async function lockRows({ id, table }: FolderPlan, wanted: (number | string)[]): Promise<RecordRow[]> {
+    const rows = await connection.db.rows<Parameters<typeof toRecordRow>[0]>(
+      `select ${recordColumns} from ${table.name}
+       where owner_business_id = $1 and id = any($2::${table.named ? 'text' : 'bigint'}[]) and deleted_at is null ${table.ofContacts ? '' : 'and type = $3'}
+       order by id for update`,
+      [args.businessId, wanted, ...(table.ofContacts ? [] : [id])],
+    )
+    return rows.map(toRecordRow)
+  }
+
+  /** A name that was deleted is free again: its row is written over. */
+  async function insertRows(rows: Pending[]) {
+    const { table, label } = rows[0].folder
+    const inserted = await connection.db.rows(
+      `insert into ${table.name} as known (id, owner_business_id, type, created_by, name, txn_date, attributes)
+       select id, $1, type, "createdBy", name, "txnDate", attributes from ${valuesOf(table.named)}
+       ${
+         table.named
+           ? `on conflict (owner_business_id, id) do update set type = excluded.type, created_by = excluded.created_by, name = excluded.name,
+                txn_date = excluded.txn_date, attributes = excluded.attributes, creation_date = now(), last_modified = now(), deleted_at = null
+              where known.deleted_at is not null`
+           : ''
+       } returning id`,
+      [args.businessId, JSON.stringify(rows.map(({ row }) => row))],
+    )
+    if (inserted.length < rows.length) throw new Refusal(422, `${label}: "${rows[0].row.id}" is already used.`)
+  }
+
+  async function updateRows(rows: Pending[]) {
+    const { table } = rows[0].folder
+    await connection.db.rows(
+      `update ${table.name} as known
+       set type = changed.type, name = changed.name, txn_date = changed."txnDate", attributes = changed.attributes, last_modified = now(),
+         deleted_at = case when changed.deleted then now() end
+       from ${valuesOf(table.named)} where known.owner_business_id = $1 and known.id = changed.id`,
+      [args.businessId, JSON.stringify(rows.map(({ row }) => row))],
+    )
+  }
+}
+
+const valuesOf = (named = false) =>
+  `jsonb_to_recordset($2::jsonb) as changed (id ${named ? 'text' : 'bigint'}, type text, "createdBy" bigint, name text,
+     "txnDate" timestamptz, deleted boolean, attributes jsonb)`
+
+const keyOf = ({ table }: FolderPlan, id: number | string) => `${table.name}/${id}`
+
+function grouped<Entry>(entries: Entry[], nameOf: (entry: Entry) => string): Map<string, Entry[]> {
+  const groups = new Map<string, Entry[]>()
+  for (const entry of entries) groups.set(nameOf(entry), [...(groups.get(nameOf(entry)) ?? []), entry])
+  return groups
+}

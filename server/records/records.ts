@@ -1,0 +1,231 @@
+import type { DoctypeArgs, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import type { Db } from 'server/db'
+import { isRecord } from './dates'
+import { type FolderPlan, fieldId, folderPlan } from './folder-plan'
+import type { StoredRecord } from './stored-record'
+import { type RecordRow, recordColumns, toRecordRow } from './tables'
+import { fieldTypeOf, isEmpty, pickedFolder } from './values'
+
+/**
+ * The records of one business for the time of a request. Each is read once and built once; the records that pick it share it.
+ *
+ * A record holds its picked records whole, these theirs once more, and deeper ones by id and name.
+ */
+export interface Records {
+  /** Reads what the rows refer to: one query a table and level. Call it before `whole`. */
+  follow(folder: FolderPlan, rows: RecordRow[]): Promise<void>
+  whole(folder: FolderPlan, row: RecordRow): StoredRecord
+  /** The ids that belong to no present record of the folder. */
+  missing(folder: FolderPlan, ids: (number | string)[]): Promise<(number | string)[]>
+  /** The row of a record that was just stored. */
+  put(folder: FolderPlan, row: RecordRow): void
+  /** Everything is read anew. */
+  forget(): void
+  /** Where a whole record came from. Nothing for one that has only id and name. */
+  originOf(record: StoredRecord): Origin | undefined
+}
+
+export interface Origin {
+  folder: FolderPlan
+  row: RecordRow
+}
+
+/** The database as it is to be asked at that moment: inside a savepoint only the savepoint's own `db` may be used. */
+export interface Connection {
+  db: Db
+}
+
+const wholeLevels = 2
+
+export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connection: Connection): Records {
+  /** Null for one that does not exist. */
+  const rows = new Map<string, RecordRow | null>()
+  const names = new Map<string, string | null>()
+  const built = new Map<string, StoredRecord>()
+  const origins = new WeakMap<StoredRecord, Origin>()
+  const employees = folderPlan(doctypes, args, 'employees')
+
+  return {
+    async follow(folder, followed) {
+      let reached = followed.map((row) => ({ folder, row }))
+      let wanted = referencesOf(reached)
+      for (const { row } of reached) if (row.createdBy !== null && employees) wanted.add(employees, row.createdBy)
+      for (let level = 1; level <= wholeLevels; level++) {
+        await readMissing(wanted)
+        reached = wanted.found(rows)
+        wanted = referencesOf(reached)
+      }
+      await readNames(wanted)
+    },
+    whole: (folder, row) => build(folder, row, 0),
+    async missing(folder, ids) {
+      const wanted = new Wanted()
+      for (const id of ids) wanted.add(folder, id)
+      await readMissing(wanted)
+      return ids.filter((id) => !isPresent(folder, rows.get(keyOf(folder, id))))
+    },
+    put(folder, row) {
+      const key = keyOf(folder, row.id)
+      rows.set(key, row)
+      if (built.has(`1/${key}`) || built.has(`2/${key}`)) built.clear()
+    },
+    forget() {
+      for (const map of [rows, names, built]) map.clear()
+    },
+    originOf: (record) => origins.get(record),
+  }
+
+  function isPresent({ id, table }: FolderPlan, row?: RecordRow | null): boolean {
+    return Boolean(row && !row.deleted && row.ownerBusinessId === args.businessId && (table.ofContacts || row.type === id))
+  }
+
+  function referencesOf(reached: { folder: FolderPlan; row: RecordRow }[]): Wanted {
+    const wanted = new Wanted()
+    const plans = new Map<string, FolderPlan | null>()
+    const planOf = (id: string) => {
+      if (!plans.has(id)) plans.set(id, folderPlan(doctypes, args, id))
+      return plans.get(id)
+    }
+    for (const { folder, row } of reached) {
+      for (const [folderId, id] of picksIn(folder, row)) {
+        const picked = planOf(folderId)
+        if (picked) wanted.add(picked, id)
+      }
+    }
+    return wanted
+  }
+
+  async function readMissing(wanted: Wanted) {
+    for (const [table, ids] of wanted.unknownIn(rows)) {
+      const isNamed = wanted.isNamed(table)
+      const found = await connection.db.rows<Parameters<typeof toRecordRow>[0]>(
+        // A creator may belong to a business that the folder is shared with.
+        `select ${recordColumns} from ${table}
+         where id = any($1::${isNamed ? 'text' : 'bigint'}[]) and (owner_business_id = $2 ${table === employees?.table.name ? `or type = 'employees'` : ''})`,
+        [ids, args.businessId],
+      )
+      for (const id of ids) rows.set(`${table}/${id}`, null)
+      for (const row of found.map(toRecordRow)) rows.set(`${table}/${row.id}`, row)
+    }
+  }
+
+  async function readNames(wanted: Wanted) {
+    for (const [table, ids] of wanted.unknownIn(rows, names)) {
+      const found = await connection.db.rows<{ id: number; name: string | null }>(
+        `select id, name from ${table} where id = any($1::${wanted.isNamed(table) ? 'text' : 'bigint'}[]) and owner_business_id = $2`,
+        [ids, args.businessId],
+      )
+      for (const { id, name } of found) names.set(`${table}/${id}`, name)
+    }
+  }
+
+  function build(folder: FolderPlan, row: RecordRow, level: number): StoredRecord {
+    const { customFields: stored = {}, ...others } = row.attributes
+    const customFields = { ...stored }
+    for (const id of folder.secret) delete customFields[id]
+    for (const field of folder.converted) {
+      const id = fieldId(field)
+      if (!isEmpty(customFields[id])) {
+        customFields[id] = fieldTypeOf(field).send?.(customFields[id], field, (folderId, pickedId) => pick(folderId, pickedId, level + 1))
+      }
+    }
+    const record: StoredRecord = {
+      id: row.id,
+      type: row.type,
+      name: row.name,
+      txnDate: row.txnDate,
+      creationDate: row.creationDate,
+      lastModified: row.lastModified,
+      ...creatorOf(row, level),
+      ownerBusinessId: row.ownerBusinessId,
+      attributes: { ...others, customFields },
+    }
+    for (const id of folder.ownValues) {
+      if (others[id] !== undefined) record[id] = others[id]
+      delete record.attributes![id]
+    }
+    origins.set(record, { folder, row })
+    return record
+  }
+
+  function pick(folderId: string, id: number | string, level: number): StoredRecord {
+    const folder = folderPlan(doctypes, args, folderId)
+    if (!folder) return { id }
+    const key = keyOf(folder, id)
+    const row = rows.get(key)
+    if (row && row.ownerBusinessId !== args.businessId) return { id }
+    if (!row || level > wholeLevels) return { id, name: row?.name ?? names.get(key) }
+    const known = built.get(`${level}/${key}`)
+    if (known) return known
+    const record = build(folder, row, level)
+    built.set(`${level}/${key}`, record)
+    return record
+  }
+
+  function creatorOf({ createdBy }: RecordRow, level: number): Pick<StoredRecord, 'createdBy' | 'createdByUserName'> {
+    if (createdBy === null) return { createdBy: [] }
+    if (level > 0) return { createdBy: [{ id: createdBy }] }
+    const row = employees ? rows.get(keyOf(employees, createdBy)) : undefined
+    const employeeName = row?.attributes.customFields?.employeeName || row?.name
+    const isForeign = row && row.ownerBusinessId !== args.businessId
+    const creator = isForeign ? { id: createdBy, attributes: { customFields: { employeeName } } } : pick('employees', createdBy, 1)
+    return { createdBy: [creator], createdByUserName: employeeName ? String(employeeName) : undefined }
+  }
+}
+
+/** The records that a row picked, as pairs of folder and id. */
+function* picksIn(folder: FolderPlan, row: RecordRow): Generator<[folderId: string, id: number | string]> {
+  const values = row.attributes.customFields ?? {}
+  for (const field of folder.converted) {
+    const value = values[fieldId(field)]
+    if (isEmpty(value)) continue
+    if (field.type !== 'recordset') yield* idsIn(pickedFolder(field), value)
+    else {
+      for (const column of field.recordDef ?? []) {
+        const folderId = pickedFolder(column)
+        if (folderId) for (const line of value as unknown[]) if (isRecord(line)) yield* idsIn(folderId, line[fieldId(column)])
+      }
+    }
+  }
+}
+
+function* idsIn(folderId: string, value: unknown): Generator<[string, number | string]> {
+  if (!folderId) return
+  for (const id of Array.isArray(value) ? value : [value]) if (typeof id === 'number' || typeof id === 'string') yield [folderId, id]
+}
+
+const keyOf = ({ table }: FolderPlan, id: number | string) => `${table.name}/${id}`
+
+/** Ids to read, by their table. */
+class Wanted {
+  private readonly tables = new Map<string, { isNamed: boolean; ids: Map<number | string, FolderPlan> }>()
+
+  add(folder: FolderPlan, id: number | string) {
+    const { name, named = false } = folder.table
+    // What is no number can be the id of no numbered record.
+    if (!named && !Number.isSafeInteger(id)) return
+    const table = this.tables.get(name) ?? { isNamed: named, ids: new Map() }
+    this.tables.set(name, table)
+    table.ids.set(id, folder)
+  }
+
+  isNamed = (table: string) => this.tables.get(table)?.isNamed ?? false
+
+  unknownIn(...known: Map<string, unknown>[]): [table: string, ids: (number | string)[]][] {
+    return [...this.tables]
+      .map(([name, { ids }]): [string, (number | string)[]] => [
+        name,
+        [...ids.keys()].filter((id) => !known.some((map) => map.has(`${name}/${id}`))),
+      ])
+      .filter(([, ids]) => ids.length > 0)
+  }
+
+  found(rows: Map<string, RecordRow | null>): { folder: FolderPlan; row: RecordRow }[] {
+    return [...this.tables].flatMap(([name, { ids }]) =>
+      [...ids].flatMap(([id, folder]) => {
+        const row = rows.get(`${name}/${id}`)
+        return row ? [{ folder, row }] : []
+      }),
+    )
+  }
+}

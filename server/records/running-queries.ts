@@ -1,0 +1,18 @@
+/** Running list queries have names, by which any server can stop them. */
+import { hashOf } from 'server/accounts/session-ids'
+import type { Session } from 'server/accounts/sessions'
+import type { Db } from 'server/db'
+
+/** The name of a client's query. Only the session that began it can make the same name again. */
+export function queryName({ key }: Session, clientQueryId: string): string {
+  return `list ${hashOf(`${key}/${clientQueryId}`)}`.slice(0, 60)
+}
+
+/** From now on the queries of this transaction bear the name. */
+export async function nameQueries(db: Db, name: string | undefined) {
+  if (name) await db.rows("select set_config('application_name', $1, true)", [name])
+}
+
+export async function cancelQueries(db: Db, name: string) {
+  await db.rows('select pg_cancel_backend(pid) from pg_stat_activity where application_name = $1 and pid <> pg_backend_pid()', [name])
+}

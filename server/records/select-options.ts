@@ -1,0 +1,46 @@
+/** The options of a select, as its field declares them. */
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { isRecord } from './dates'
+
+type Option = Record<string, unknown>
+
+const optionsByField = new WeakMap<FieldDef, Map<string, Option>>()
+
+/** The stored form of a chosen option: its id, also where its record or its label was sent. Nothing for what can be no option. */
+export function optionId(field: FieldDef, value: unknown): unknown {
+  const given = isRecord(value) ? idOf(field, value) : value
+  if (typeof given !== 'string' && typeof given !== 'number' && typeof given !== 'boolean') return undefined
+  const known = optionsOf(field).get(String(given)) ?? labelled(field, given)
+  return known ? idOf(field, known) : given
+}
+
+/** The option as its source gives it. One that is gone, or that a rule computes, is made from its id. */
+export function chosenOption(field: FieldDef, id: unknown): Option {
+  const known = optionsOf(field).get(String(id))
+  if (known) return known
+  return field.dataExpr ? { id, name: id } : { id, label: id }
+}
+
+/** An option that was deleted may still be stored, so a label counts only where no id has that name. */
+function labelled(field: FieldDef, given: unknown): Option | undefined {
+  if (typeof given !== 'string') return undefined
+  const wanted = given.toLowerCase()
+  for (const option of optionsOf(field).values()) {
+    const { label, text, name } = option
+    if ([label, text, name].some((each) => typeof each === 'string' && each.toLowerCase() === wanted)) return option
+  }
+  return undefined
+}
+
+function optionsOf(field: FieldDef): Map<string, Option> {
+  const known = optionsByField.get(field)
+  if (known) return known
+  const list = Array.isArray(field.source?.data) && !field.dataExpr ? field.source.data.filter(isRecord) : []
+  const options = new Map(list.map((option) => [String(idOf(field, option)), option]))
+  optionsByField.set(field, options)
+  return options
+}
+
+function idOf({ valueField }: FieldDef, option: Option): unknown {
+  return option[valueField || 'id'] ?? option.id ?? option.value
+}

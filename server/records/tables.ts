@@ -1,0 +1,62 @@
+/** A table that holds the records of folders. */
+export interface RecordTable {
+  name: string
+  /** The business names these records itself. All others are numbered. */
+  named?: boolean
+  /** Whose `type` is not the folder, but what kind of contact it is. */
+  ofContacts?: boolean
+}
+
+const tables: Record<string, RecordTable> = {
+  'applications.docs': { name: 'applications.docs' },
+  'applications.products': { name: 'applications.products' },
+  'applications.media': { name: 'applications.media' },
+  'applications.groups': { name: 'applications.groups', named: true },
+  'applications.devices': { name: 'applications.devices', named: true },
+  'applications.addressbook': { name: 'applications.addressbook', ofContacts: true },
+}
+
+/** Nothing for doctypes whose rows are no records of a folder. */
+export function tableOf(config: { schema: string; table: string } | null): RecordTable | undefined {
+  const name = `${config?.schema}.${config?.table}`
+  return Object.hasOwn(tables, name) ? tables[name] : undefined
+}
+
+/** A record's columns, and in `attributes` everything else: picked records by their ids, options by theirs. */
+export interface RecordRow {
+  id: number | string
+  type: string
+  name: string | null
+  txnDate: string | null
+  createdBy: number | null
+  creationDate: string
+  lastModified: string
+  ownerBusinessId: number
+  deleted: boolean
+  attributes: Attributes
+}
+
+export interface Attributes {
+  customFields?: Record<string, unknown>
+  overrides?: Record<string, unknown>
+  [key: string]: unknown
+}
+
+/** Unqualified, so that conditions of rules can stand in the same query. */
+export const recordColumns = `id, type, name, txn_date as "txnDate", created_by as "createdBy", creation_date as "creationDate",
+  last_modified as "lastModified", owner_business_id as "ownerBusinessId", deleted_at is not null as deleted, attributes`
+
+type FromDatabase = Omit<RecordRow, 'txnDate' | 'creationDate' | 'lastModified'> & {
+  txnDate: Date | null
+  creationDate: Date
+  lastModified: Date
+}
+
+export function toRecordRow({ txnDate, creationDate, lastModified, ...row }: FromDatabase): RecordRow {
+  return {
+    ...row,
+    txnDate: txnDate && txnDate.toISOString(),
+    creationDate: creationDate.toISOString(),
+    lastModified: lastModified.toISOString(),
+  }
+}

@@ -1,0 +1,278 @@
+/**
+ * The one table of what a field's type means: how a posted value is stored, how a stored one is sent, and which records a
+ * filter value finds.
+ */
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { Refusal } from 'server/http/refusal'
+import { endOfMonth, isRecord, startOfDay, startOfMonth, toInstant } from './dates'
+import type { Place } from './places'
+import { chosenOption, optionId } from './select-options'
+import type { StoredRecord } from './stored-record'
+
+/** What a value is read with: the clock of the business, and which of its folders name their records by texts. */
+export interface ValueContext {
+  timezone: string
+  isNamed(doctypeId: string): boolean
+  /** Keys of a list's lines that no column declares. "*" for any. */
+  undeclared?(listId: string): string[]
+}
+
+/** Gives the record that was picked, as deep as records go. */
+export type Pick = (doctypeId: string, id: number | string) => StoredRecord
+
+interface FieldType {
+  /** The stored form. Nothing for an empty value; a refusal for one that makes no sense. */
+  store(value: unknown, field: FieldDef, context: ValueContext): unknown
+  /** The sent form, where it differs from the stored one. */
+  send?(value: unknown, field: FieldDef, pick: Pick): unknown
+  /** The condition of a filter value. */
+  match?(place: Place, value: unknown, field: FieldDef, context: ValueContext): string
+}
+
+/** A password that was hashed on its way in. Nothing else is ever stored in its place. */
+export class HashedPassword {
+  constructor(readonly hash: string) {}
+}
+
+const types: Record<string, FieldType> = {
+  text: { store: storeText, match: contains },
+  number: {
+    store: storeNumber,
+    match: (place, value, field, context) => place.has([storeNumber(value, field, context)]),
+  },
+  switch: {
+    store: storeSwitch,
+    match: (place, value, field) => (storeSwitch(value, field) ? place.has([true]) : place.is((stored) => `(${stored} = 'true') is not true`)),
+  },
+  date: { store: (value, field, { timezone }) => startOfDay(value, timezone) ?? refuse(field, 'a date'), match: onDay },
+  range: { store: storeRange, match: overlaps },
+  select: { store: storeSelect, send: sendSelect, match: hasOption },
+  docpicker: {
+    store: storePicked,
+    send: (value, field, pick) => listOf(value).map((id) => pick(pickedFolder(field), id as number)),
+    match: (place, value, field, context) => place.has(storePicked(value, field, context).map((id) => [id])),
+  },
+  recordset: { store: storeLines, send: sendLines, match: touchesMonth },
+  media: { store: (value, field) => filled(listOf(value).map((id) => mediaId(id, field))) },
+  location: {
+    store: (value, field) =>
+      isRecord(value) && [value.latitude, value.longitude].every(Number.isFinite) ? value : refuse(field, 'a position'),
+  },
+  'map-marker': {
+    store: (value, field) => (isRecord(value) && Array.isArray(value.features) ? value : refuse(field, 'a place on the map')),
+  },
+  categories: {
+    store: (value, field) => (listOf(value).every((each) => typeof each === 'string') ? value : refuse(field, 'a list of texts')),
+  },
+  password: { store: (value) => (value instanceof HashedPassword ? value.hash : undefined) },
+  hidden: { store: storeScalar, match: equals },
+  radio: { store: storeScalar, match: equals },
+  link: { store: () => undefined },
+  mapRoute: { store: () => undefined },
+}
+
+/** Types that only forms know are texts by now. */
+export function fieldTypeOf({ type }: FieldDef): FieldType {
+  return Object.hasOwn(types, type ?? 'text') ? types[type ?? 'text'] : types.text
+}
+
+/** The stored form of a value; nothing for an empty one. Throws a refusal that names the field. */
+export function storedValue(field: FieldDef, value: unknown, context: ValueContext): unknown {
+  return isEmpty(value) ? undefined : fieldTypeOf(field).store(value, field, context)
+}
+
+/** The same for a value that a rule computed: what makes no sense counts as no value. */
+export function storedResult(field: FieldDef, value: unknown, context: ValueContext): unknown {
+  try {
+    return storedValue(field, value, context)
+  } catch (failure) {
+    if (failure instanceof Refusal) return undefined
+    throw failure
+  }
+}
+
+export function isEmpty(value: unknown): boolean {
+  return value === undefined || value === null || value === '' || (Array.isArray(value) && value.length === 0)
+}
+
+/** The folder that a picker or select takes its records from, or none. */
+export function pickedFolder({ type, doctypeId, source }: FieldDef): string {
+  return (type === 'docpicker' && doctypeId) || source?.doctypeId || ''
+}
+
+export const labelOf = ({ label, id = '' }: FieldDef): string => label || id
+
+function refuse(field: FieldDef, expected: string): never {
+  throw new Refusal(422, `${labelOf(field)} is not ${expected}.`)
+}
+
+// Storing
+
+function storeText(value: unknown, field: FieldDef): string {
+  return typeof value === 'object' ? refuse(field, 'a text') : String(value)
+}
+
+function storeNumber(value: unknown, field: FieldDef, _context?: ValueContext): number {
+  const number = typeof value === 'string' && /^\s*[-+]?(\d+\.?\d*|\.\d+)\s*$/.test(value) ? Number(value) : value
+  return typeof number === 'number' && Number.isFinite(number) ? number : refuse(field, 'a number')
+}
+
+function storeSwitch(value: unknown, field: FieldDef): boolean {
+  const known = { true: true, false: false, 1: true, 0: false }[String(value).toLowerCase()]
+  return known ?? refuse(field, 'yes or no')
+}
+
+/** An end that is cleared stays as null until it is merged into what is stored. */
+function storeRange(value: unknown, field: FieldDef, context: ValueContext) {
+  if (!isRecord(value)) return refuse(field, 'a range')
+  const end = (name: 'min' | 'max') => {
+    if (value[name] === undefined) return {}
+    if (isEmpty(value[name])) return { [name]: null }
+    if (field.rangeType === 'time') return { [name]: storeScalar(value[name], field) }
+    const isDate = field.rangeType === 'date' || field.rangeType === 'datetime-local'
+    return { [name]: isDate ? (toInstant(value[name], context.timezone) ?? refuse(field, 'a range of dates')) : storeNumber(value[name], field) }
+  }
+  const range = { ...end('min'), ...end('max') }
+  return Object.keys(range).length ? range : undefined
+}
+
+function storeSelect(value: unknown, field: FieldDef, context: ValueContext): unknown {
+  if (pickedFolder(field)) {
+    const ids = storePicked(value, field, context)
+    return field.allowMultiple ? filled(ids) : ids[0]
+  }
+  if (!field.allowMultiple) return optionId(field, Array.isArray(value) ? value[0] : value) ?? refuse(field, 'one of its options')
+  return filled(listOf(value).map((each) => optionId(field, each) ?? refuse(field, 'one of its options')))
+}
+
+function storePicked(value: unknown, field: FieldDef, { isNamed }: ValueContext): (number | string)[] {
+  const named = isNamed(pickedFolder(field))
+  return listOf(value).map((each) => {
+    const id = isRecord(each) ? each.id : each
+    if (named) return typeof id === 'string' || typeof id === 'number' ? String(id) : refuse(field, 'one of its records')
+    const number = typeof id === 'string' && /^\d+$/.test(id) ? Number(id) : id
+    return Number.isSafeInteger(number) ? (number as number) : refuse(field, 'one of its records')
+  })
+}
+
+function storeLines(value: unknown, field: FieldDef, context: ValueContext) {
+  const columns = field.recordDef ?? []
+  const undeclared = context.undeclared?.(field.id ?? '') ?? []
+  return listOf(value).map((line) => {
+    if (!isRecord(line)) return refuse(field, 'a list of entries')
+    const kept = Object.entries(line).filter(([key, each]) => !isEmpty(each) && undeclared.some((name) => name === key || name === '*'))
+    const declared = columns.map((column): [string, unknown] => [column.id ?? '', storedValue(column, line[column.id ?? ''], context)])
+    return Object.fromEntries([...kept, ...declared].filter(([, each]) => each !== undefined))
+  })
+}
+
+function mediaId(value: unknown, field: FieldDef): number {
+  const id = Number(isRecord(value) ? value.id : value)
+  return Number.isSafeInteger(id) && id > 0 ? id : refuse(field, 'a list of uploaded files')
+}
+
+function storeScalar(value: unknown, field: FieldDef): unknown {
+  return typeof value === 'object' ? refuse(field, 'a text') : value
+}
+
+// Sending
+
+function sendSelect(value: unknown, field: FieldDef, pick: Pick): unknown {
+  if (field.allowMultiple || isEmpty(value)) return value
+  const folder = pickedFolder(field)
+  return folder ? pick(folder, value as number) : chosenOption(field, value)
+}
+
+function sendLines(value: unknown, field: FieldDef, pick: Pick): unknown {
+  const columns = (field.recordDef ?? []).filter((column) => fieldTypeOf(column).send)
+  return listOf(value).map((line) => {
+    const sent = { ...(line as Record<string, unknown>) }
+    for (const column of columns) {
+      const id = column.id ?? ''
+      if (!isEmpty(sent[id])) sent[id] = fieldTypeOf(column).send?.(sent[id], column, pick)
+    }
+    return sent
+  })
+}
+
+// Finding
+
+function contains(place: Place, value: unknown, field: FieldDef): string {
+  return place.is((stored) => `strpos(lower(${stored} #>> '{}'), lower(${place.param(storeText(value, field))})) > 0`)
+}
+
+function equals(place: Place, value: unknown): string {
+  const text = isRecord(value) ? value.id : value
+  return place.is((stored) => `${stored} #>> '{}' = ${place.param(String(text))}`)
+}
+
+function onDay(place: Place, value: unknown, field: FieldDef, { timezone }: ValueContext): string {
+  const { min, max } = isRecord(value) ? value : { min: startOfDay(value, timezone), max: endOfDay(value, timezone) }
+  return within(place, (stored) => [stored, stored], field, timezone, min, max)
+}
+
+function overlaps(place: Place, value: unknown, field: FieldDef, { timezone }: ValueContext): string {
+  const ends = (stored: string) => [`(${stored} -> 'min')`, `(${stored} -> 'max')`]
+  const isDate = field.rangeType === 'date' || field.rangeType === 'datetime-local'
+  if (isRecord(value) && !isDate) {
+    const end = (each: unknown) => (isEmpty(each) ? undefined : JSON.stringify(storeRange({ min: each }, field, { timezone } as ValueContext)?.min))
+    const [min, max] = [end(value.min), end(value.max)]
+    return place.is((stored) => {
+      const [from, to] = ends(stored)
+      const tests = [max && `coalesce(${from} <= ${place.param(max)}::jsonb, true)`, min && `coalesce(${to} >= ${place.param(min)}::jsonb, true)`]
+      return `(${[`${stored} is not null`, ...tests.filter(Boolean)].join(' and ')})`
+    })
+  }
+  const { min, max } = isRecord(value) ? value : { min: startOfDay(value, timezone), max: endOfDay(value, timezone) }
+  return within(place, ends, field, timezone, min, max)
+}
+
+/** Stored dates are ISO texts, so their order is that of their characters, whatever else an old record may hold there. */
+function within(
+  place: Place,
+  ends: (stored: string) => string[],
+  field: FieldDef,
+  timezone: string,
+  min: unknown,
+  max: unknown,
+): string {
+  const instant = (value: unknown) => (isEmpty(value) ? undefined : (toInstant(value, timezone) ?? refuse(field, 'a date')))
+  const [first, last] = [instant(min), instant(max)]
+  return place.is((stored) => {
+    const [from, to] = ends(stored).map((end) => `(${end} #>> '{}') collate "C"`)
+    const tests = [last && `coalesce(${from} <= ${place.param(last)}, true)`, first && `coalesce(${to} >= ${place.param(first)}, true)`]
+    return `(${[`${stored} is not null`, ...tests.filter(Boolean)].join(' and ')})`
+  })
+}
+
+function hasOption(place: Place, value: unknown, field: FieldDef, context: ValueContext): string {
+  const ids = pickedFolder(field) && !field.allowMultiple ? storePicked(value, field, context) : listOf(value).map((each) => optionId(field, each))
+  // The id of an option is a text or a number, whatever the client makes of it.
+  const either = ids.flatMap((id) => (typeof id === 'string' && id.trim() !== '' && Number.isFinite(Number(id)) ? [id, Number(id)] : [id]))
+  return place.has(either.map((id) => (field.allowMultiple ? [id] : id)))
+}
+
+function touchesMonth(place: Place, value: unknown, field: FieldDef, { timezone }: ValueContext): string {
+  const { month, year } = isRecord(value) ? value : {}
+  // Anything else that stands there belongs to the columns of the list.
+  if (isEmpty(month) && isEmpty(year)) return 'true'
+  const first = startOfMonth(month, year, timezone) ?? refuse(field, 'a month')
+  const last = endOfMonth(month, year, timezone) ?? refuse(field, 'a month')
+  return place.someLine(
+    (line) =>
+      `coalesce((${line} ->> 'min') collate "C" <= ${place.param(last)}, true) and coalesce((${line} ->> 'max') collate "C" >= ${place.param(first)}, true)`,
+  )
+}
+
+const endOfDay = (value: unknown, timezone: string) => {
+  const start = startOfDay(value, timezone)
+  return start && new Date(new Date(start).getTime() + 86_399_999).toISOString()
+}
+
+function listOf(value: unknown): unknown[] {
+  if (isEmpty(value)) return []
+  return Array.isArray(value) ? value : [value]
+}
+
+const filled = (list: unknown[]) => (list.length ? vyxUtility.unique(list) : undefined)

@@ -1,0 +1,169 @@
+/**
+ * One change of a business's settings: it is made on a copy of the tree, tried, and stored as a whole. Changes of one business
+ * wait for each other.
+ */
+import { type BusinessSettings, type DoctypeArgs, type FolderRow, folderReferences } from 'core/lib/vyx-doctypes'
+import { businessOf, type Session } from 'server/accounts/sessions'
+import type { Db } from 'server/db'
+import type { System } from 'server/system'
+import type { TakenFolder } from '.'
+import { fieldsOf } from './shared-folders'
+import { type EntryKey, entriesOf, entryOf, frozen, withEntry } from './tree'
+import { refuseBrokenFolder } from './trial'
+
+/** The settings of a business as the app holds them. */
+export interface BusinessEnvRow {
+  id: number
+  bsettings: BusinessSettings
+}
+
+export interface Change {
+  system: System
+  session: Session
+  /** The transaction of the change. */
+  db: Db
+  businessId: number
+  /** The settings as they were. */
+  before: DoctypeArgs
+  read<Value>(key: EntryKey): Value | undefined
+  /** Undefined takes the entry out. */
+  write(key: EntryKey, value: unknown): void
+  /** What the business decides about a folder of another. Undefined gives the folder back. */
+  writeTaken(owner: number, folderId: string, value: TakenFolder | undefined): void
+  /** For what follows once the settings are stored, still in the same transaction. */
+  afterwards(work: () => Promise<unknown>): void
+}
+
+type Work = (change: Change) => void | Promise<void>
+
+/** Answers the settings as they are afterwards. `db` may be a transaction, which then decides whether the change stays. */
+export function changeSettings(system: System, session: Session, db: Db, work: Work): Promise<BusinessEnvRow> {
+  const businessId = businessOf(session)
+  return db.transaction(async (transaction) => {
+    const version = await lockSettings(transaction, businessId)
+    const old = await system.settings.treeOf(transaction, businessId, version)
+    const argsOf = (bsettings: BusinessSettings): DoctypeArgs => ({ businessId, env: session.env, bsettings, shared: false })
+    const touched = new Map<string, EntryKey>()
+    const taken: (EntryKey & { value: unknown })[] = []
+    const followers: (() => Promise<unknown>)[] = []
+    let tree = old
+    const change: Change = {
+      system,
+      session,
+      db: transaction,
+      businessId,
+      before: argsOf(old),
+      read: (key) => entryOf(tree, key),
+      write(key, value) {
+        tree = withEntry(tree, key, value)
+        touched.set(JSON.stringify(key), key)
+      },
+      writeTaken: (owner, id, value) => taken.push({ application: 'folders', type: 'folder', businessId: owner, id, value }),
+      afterwards: (follow) => followers.push(follow),
+    }
+
+    await work(change)
+    const sources = [...touched.values()].filter(({ type }) => type === 'datasource').map(({ id }) => id)
+    const differs = folderComparison(old, tree, businessId)
+    if (sources.length > 0 || differs('customField').length > 0) {
+      storeReferences(change, folderReferences(system.doctypes, argsOf(frozen(tree))))
+    }
+    for (const id of new Set([...differs(...definingKeys), ...foldersWithSource(tree, businessId, sources)])) {
+      refuseBrokenFolder(system.doctypes, argsOf(frozen(tree)), id)
+    }
+
+    const entries = [...touched.values()].map((key) => ({ ...key, value: entryOf(tree, key) }))
+    if (entries.length > 0) {
+      await storeEntries(transaction, businessId, entries)
+      system.settings.keep(businessId, await raiseVersion(transaction, businessId), tree)
+      if (entries.some(({ type }) => visibleToPartners.includes(type))) await raiseTakers(transaction, businessId)
+    }
+    if (taken.length > 0) {
+      await storeEntries(transaction, businessId, taken)
+      tree = await system.settings.treeOf(transaction, businessId, await raiseVersion(transaction, businessId))
+    }
+    for (const follow of followers) await follow()
+    return { id: businessId, bsettings: tree }
+  })
+}
+
+/** Keys of a folder row whose texts are compiled. */
+const definingKeys = ['templateId', 'constraints', 'customField', 'txn'] as const
+
+const visibleToPartners = ['folder', 'datasource', 'profile']
+
+/** Locks the settings of a business, and those of the businesses that have taken a folder of it, always in the same order. */
+export async function lockSettings(db: Db, businessId: number): Promise<number> {
+  const locked = await db.rows<{ id: number; version: number }>(
+    `select id, settings_version as version from directory.businesses
+     where id = $1 or id in (select owner_business_id from applications.settings where business_id = $1 and owner_business_id <> $1)
+     order by id for no key update`,
+    [businessId],
+  )
+  return locked.find(({ id }) => id === businessId)!.version
+}
+
+/** Versions come from a sequence: one that was taken back with its transaction never names other settings. */
+export async function raiseVersion(db: Db, businessId: number): Promise<number> {
+  const [{ version }] = await db.rows<{ version: number }>(
+    `update directory.businesses set settings_version = nextval('applications.ids') where id = $1 returning settings_version as version`,
+    [businessId],
+  )
+  return version
+}
+
+/** The settings of those who have taken a folder are made anew from what the business shares with them now. */
+export async function raiseTakers(db: Db, owner: number) {
+  await db.rows(
+    `update directory.businesses set settings_version = nextval('applications.ids')
+     where id in (select owner_business_id from applications.settings where business_id = $1 and owner_business_id <> $1)`,
+    [owner],
+  )
+}
+
+/** Undefined values are taken out. New entries come last. */
+export async function storeEntries(db: Db, owner: number, entries: (EntryKey & { value: unknown })[]) {
+  const [kept, removed] = [true, false].map((stays) => entries.filter(({ value }) => (value !== undefined) === stays))
+  if (kept.length > 0) {
+    await db.rows(
+      `insert into applications.settings (owner_business_id, application, setting_type, business_id, entry_id, position, value)
+       select $1, e.application, e.type, e."businessId", e.id, n + coalesce(
+         (select max(position) from applications.settings where owner_business_id = $1), 0), e.value
+       from json_array_elements($2::json) with ordinality as list (entry, n),
+         json_to_record(entry) as e (application text, type text, "businessId" bigint, id text, value json)
+       on conflict (owner_business_id, application, setting_type, business_id, entry_id) do update set value = excluded.value`,
+      [owner, JSON.stringify(kept)],
+    )
+  }
+  if (removed.length > 0) {
+    await db.rows(
+      `delete from applications.settings s using jsonb_to_recordset($2::jsonb) as e (application text, type text, "businessId" bigint, id text)
+       where s.owner_business_id = $1 and s.application = e.application and s.setting_type = e.type
+         and s.business_id = e."businessId" and s.entry_id = e.id`,
+      [owner, JSON.stringify(removed)],
+    )
+  }
+}
+
+/** The folders whose rows have another value under one of the keys. What was not changed is still the same object. */
+function folderComparison(old: BusinessSettings, tree: BusinessSettings, businessId: number) {
+  const [before, after] = [old, tree].map((each) => entriesOf<FolderRow>(each, { application: 'folders', type: 'folder', businessId }))
+  return (...keys: (typeof definingKeys)[number][]) =>
+    Object.keys(after).filter((id) => keys.some((key) => after[id][key] !== before[id]?.[key]))
+}
+
+function foldersWithSource(tree: BusinessSettings, businessId: number, sources: string[]): string[] {
+  const folders = entriesOf<FolderRow>(tree, { application: 'folders', type: 'folder', businessId })
+  if (sources.length === 0) return []
+  return Object.keys(folders).filter((id) => fieldsOf(folders[id]).some(({ datasource }) => sources.includes(String(datasource))))
+}
+
+/** Lists expand references by what the folder rows say about them. */
+function storeReferences({ businessId, read, write }: Change, references: ReturnType<typeof folderReferences>) {
+  for (const [id, found] of Object.entries(references)) {
+    const key = { application: 'folders', type: 'folder', businessId, id }
+    const row = read<FolderRow>(key)!
+    const { referencePaths, referencedBy } = row
+    if (JSON.stringify({ referencePaths, referencedBy }) !== JSON.stringify(found)) write(key, { ...row, ...found })
+  }
+}

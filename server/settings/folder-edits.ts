@@ -1,0 +1,134 @@
+/** Edits of a folder: its row, its switches, its fields and transactions, and what partners get of it. */
+import { serverFunctions } from 'core/brxl/components/txns/server-functions'
+import {
+  definitionProblem,
+  type FieldDef,
+  type FolderRow,
+  folderIdProblem,
+  keepUnlistedKeys,
+  type SettingType,
+  type TxnDef,
+} from 'core/lib/vyx-doctypes'
+import { recordIn } from 'server/http/body'
+import { Refusal } from 'server/http/refusal'
+import { followConstraints } from './constraints'
+import type { Edit } from './edits'
+import { announceSharing } from './offers'
+import { entriesOf, withValueAt } from './tree'
+import { refuseTemplate } from './trial'
+
+const settingKeys = { field: 'customField', txn: 'txn' } as const
+
+/** What a new folder takes over from the row that was copied. The server finds the references by itself. */
+const copiedKeys = [
+  'templateId',
+  'folderType',
+  'enabled',
+  'copyFrom',
+  'allowOfflineOperation',
+  'enableOfflineOperation',
+  'disableTxnDateSelection',
+  'appPath',
+  'iconPath',
+  'customField',
+  'txn',
+] as const
+
+/** Only these are edited as the folder's properties, however old the posted row is. */
+const properties = ['label', 'constraints', 'printPreviewTemplate', 'rowTemplate'] as const
+
+export function writeFolder(edit: Edit): FolderRow {
+  const posted = recordIn(edit.posted) as FolderRow
+  const stored = edit.stored as FolderRow | undefined
+  const texts = Object.fromEntries(properties.map((key) => [key, textOrNothing(posted[key])]).filter(([, text]) => text !== undefined))
+  if (!texts.label) throw new Refusal(422, 'The display name is missing.')
+  refuseTemplate('The print preview template', 'print', texts.printPreviewTemplate)
+  refuseTemplate('The row template', 'row', texts.rowTemplate)
+  if (!stored) return { ...newFolder(edit, posted), ...texts }
+  if ((texts.constraints ?? '') !== (stored.constraints ?? '')) followConstraints(edit.change, edit.key.id, texts.constraints)
+  const kept = Object.entries(stored).filter(([key]) => !(properties as readonly string[]).includes(key))
+  return { ...Object.fromEntries(kept), ...texts }
+}
+
+function newFolder({ change, key }: Edit, posted: FolderRow): FolderRow {
+  const { system, before } = change
+  const problem = folderIdProblem(system.doctypes, before)(key.id)
+  if (problem) throw new Refusal(422, problem)
+  const folders = Object.values(entriesOf<FolderRow>(before.bsettings!, key))
+  const kinds = folders.filter(({ id, copyFrom }) => copyFrom || id === 'blank').map(({ templateId }) => templateId)
+  if (!kinds.includes(posted.templateId)) throw new Refusal(422, 'No folder of this kind can be made.')
+  for (const txn of Object.values(posted.txn ?? {})) refuseUnknownFunctions(txn)
+  const copied = copiedKeys.filter((name) => posted[name] !== undefined).map((name) => [name, posted[name]])
+  return { ...Object.fromEntries(copied), id: key.id, canDisable: true, canShare: true }
+}
+
+const handlers = ['txnServerHandler', 'txnWorkerHandler', 'txnPostHandler'] as const
+
+function refuseUnknownFunctions(txn: TxnDef) {
+  const unknown = handlers.map((handler) => txn?.[handler]).find((name) => name && !(serverFunctions as readonly string[]).includes(name))
+  if (unknown) throw new Refusal(422, `The server has no function "${unknown}".`)
+}
+
+/** A switch of the folder's settings page, where the folder has it. */
+export const writeSwitch =
+  (key: 'enabled' | 'enableOfflineOperation', allowedBy: 'canDisable' | 'allowOfflineOperation') =>
+  ({ stored, posted }: Edit): FolderRow => {
+    if (!stored) throw new Refusal(422, 'This folder does not exist.')
+    if (!stored[allowedBy]) throw new Refusal(422, `This cannot be switched for the folder "${stored.label}".`)
+    return { ...stored, [key]: posted === true }
+  }
+
+export const writeDefinition =
+  (type: SettingType) =>
+  ({ change, key, below, stored, posted }: Edit): FolderRow => {
+    if (!stored) throw new Refusal(422, 'This folder does not exist.')
+    const id = below[1]
+    const known = stored[settingKeys[type]]?.[id]
+    const definition = { ...recordIn(posted), id }
+    const problem = definitionProblem(change.system.doctypes, change.before)(key.id, type, definition)
+    if (problem) throw new Refusal(422, problem)
+    if (type === 'field') refuseTemplate('The cell template', 'field', (definition as FieldDef).cellTemplate)
+    const kept = keepUnlistedKeys<FieldDef | TxnDef>(type, known, definition as FieldDef | TxnDef)
+    return withValueAt(stored, below, type === 'txn' ? withStoredFunctions(kept as TxnDef, known) : kept)
+  }
+
+/** Which function runs is decided by who wrote the transaction for the system. */
+function withStoredFunctions(txn: TxnDef, stored?: TxnDef): TxnDef {
+  return { ...txn, ...Object.fromEntries(handlers.map((handler) => [handler, stored?.[handler] ?? null])) }
+}
+
+export const deleteDefinition =
+  (_type: SettingType) =>
+  ({ stored, below }: Edit): FolderRow =>
+    withValueAt(stored, below, undefined)
+
+/** The sharing page sends all transactions back. Only who gets them is taken from it. */
+export function writeSharing({ change, key, stored, posted }: Edit): FolderRow {
+  if (!stored) throw new Refusal(422, 'This folder does not exist.')
+  if (!stored.canShare) throw new Refusal(422, `The folder "${stored.label}" cannot be shared.`)
+  const { doctypes } = change.system
+  const shareable = doctypes.queryDoctype(change.before)<TxnDef[]>(key.id, [{ shareableTxns: 1 }]) ?? []
+  const txn = { ...stored.txn }
+  for (const [id, value] of Object.entries(recordIn(posted))) {
+    if (!txn[id] && !shareable.some((each) => each.id === id)) continue
+    const { sharedGroups, sharedPermissions } = recordIn(value)
+    txn[id] = { ...(txn[id] ?? { id }), sharedGroups: groupsIn(sharedGroups), sharedPermissions: textOrNothing(sharedPermissions) || null }
+    const problem = definitionProblem(doctypes, change.before)(key.id, 'txn', { ...txn[id], label: txn[id].label || id })
+    if (problem) throw new Refusal(422, problem)
+  }
+  const shared = { ...stored, txn }
+  change.afterwards(() => announceSharing(change.system, change.db, change.session, stored, shared))
+  return shared
+}
+
+function groupsIn(value: unknown): string[] | null {
+  if (value === null || value === undefined) return null
+  if (!Array.isArray(value) || value.some((group) => typeof group !== 'string')) throw new Refusal(400, 'Groups are a list of their ids.')
+  return value
+}
+
+function textOrNothing(value: unknown): string | undefined {
+  if (value === undefined || value === null) return undefined
+  if (typeof value !== 'string') throw new Refusal(400, 'This setting must be a text.')
+  return value
+}

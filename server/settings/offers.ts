@@ -1,0 +1,108 @@
+/** Folders between businesses: offered by their owner, taken by the partner's administrators, given back. */
+import { randomBytes } from 'node:crypto'
+import type { FolderRow } from 'core/lib/vyx-doctypes'
+import { businessOf, type Session } from 'server/accounts/sessions'
+import type { Db } from 'server/db'
+import { Refusal } from 'server/http/refusal'
+import { administratorsOf, type NoticeType, notify } from 'server/notifications'
+import type { System } from 'server/system'
+import type { Change } from './change'
+import { isSharedWith } from './shared-folders'
+import { entriesOf, entryOf } from './tree'
+
+interface Partner {
+  businessId: number
+  groups: string[]
+}
+
+/** After a folder's sharing was changed: who gets something now is offered the folder, who gets nothing any more is told. */
+export async function announceSharing(system: System, db: Db, session: Session, before: FolderRow, after: FolderRow) {
+  for (const partner of await partnersOf(db, businessOf(session))) {
+    const [had, has] = [before, after].map((folder) => isSharedWith(folder, partner.groups))
+    if (has && !had) await offerFolder(system, db, session, partner, after)
+    if (had && !has) await tellPartner(system, db, session, partner.businessId, 'unPublishFolder', after)
+  }
+}
+
+/** Offers one partner every folder that he gets and has not taken. Answers how many. */
+export async function offerFolders(system: System, db: Db, session: Session, partnerBusinessId: number): Promise<number> {
+  const owner = businessOf(session)
+  const partner = (await partnersOf(db, owner)).find(({ businessId }) => businessId === partnerBusinessId)
+  if (!partner) return 0
+  const tree = await system.settings.treeOf(db, owner)
+  const folders = Object.values(entriesOf<FolderRow>(tree, { application: 'folders', type: 'folder', businessId: owner }))
+  const taken = await takenFolders(db, partnerBusinessId, owner)
+  const offered = folders.filter((folder) => isSharedWith(folder, partner.groups) && !taken.includes(folder.id ?? ''))
+  for (const folder of offered) await offerFolder(system, db, session, partner, folder)
+  return offered.length
+}
+
+/** The posted attributes of an offer only point to the stored one. Taking a folder twice is taking it once. */
+export async function takeFolder(change: Change, input: Record<string, unknown>) {
+  const { system, session, db, businessId } = change
+  const [offer] = await db.rows<{ owner: number; folder: { id: string; label?: string } }>(
+    `select n.owner_business_id as owner, n.attributes -> 'folderValue' as folder
+       from applications.notifications n join directory.users u on u.id = n.user_id
+       where n.type = 'publishFolder' and n.attributes @> $1 and u.business_id = $2 limit 1`,
+    [JSON.stringify({ offer: String(input.offer ?? '') }), businessId],
+  )
+  const shared = offer && (await system.settings.sharedTree(db, offer.owner, session))
+  if (!shared || !entryOf(shared, { application: 'folders', type: 'folder', businessId: offer.owner, id: offer.folder.id })) {
+    throw new Refusal(422, 'This folder is not shared with your business any more.')
+  }
+  if ((await takenFolders(db, businessId, offer.owner)).includes(offer.folder.id)) return
+  change.writeTaken(offer.owner, offer.folder.id, { enabled: true })
+  change.afterwards(() => tellPartner(system, db, session, offer.owner, 'subscribeFolder', offer.folder))
+}
+
+export async function giveBackFolder(change: Change, { id, targetBusinessId }: Record<string, unknown>) {
+  const { system, session, db, businessId } = change
+  const owner = Number(targetBusinessId)
+  const folderId = String(id)
+  if (owner === businessId || !(await takenFolders(db, businessId, owner)).includes(folderId)) {
+    throw new Refusal(422, 'Your business has not taken this folder.')
+  }
+  const folder = change.read<FolderRow>({ application: 'folders', type: 'folder', businessId: owner, id: folderId })
+  change.writeTaken(owner, folderId, undefined)
+  if (folder) change.afterwards(() => tellPartner(system, db, session, owner, 'unSubscribeFolder', folder))
+}
+
+/** The businesses among the partners, each by its oldest record. */
+async function partnersOf(db: Db, owner: number): Promise<Partner[]> {
+  const partners = await db.rows<{ businessId: number; groups: string[] | null }>(
+    `select distinct on (b.id) b.id as "businessId", p.attributes -> 'customFields' -> 'groups' as groups
+     from applications.docs p join directory.businesses b
+       on lower(b.handle) = lower(trim(p.attributes -> 'customFields' ->> 'bxhandle'))
+     where p.owner_business_id = $1 and p.type = 'partners' and p.deleted_at is null and b.id <> $1 and not b.disabled
+     order by b.id, p.id`,
+    [owner],
+  )
+  return partners.map(({ businessId, groups }) => ({ businessId, groups: groups ?? [] }))
+}
+
+async function takenFolders(db: Db, businessId: number, owner: number): Promise<string[]> {
+  const taken = await db.rows<{ id: string }>(
+    `select entry_id as id from applications.settings
+     where owner_business_id = $1 and business_id = $2 and application = 'folders' and setting_type = 'folder'`,
+    [businessId, owner],
+  )
+  return taken.map(({ id }) => id)
+}
+
+function offerFolder(system: System, db: Db, session: Session, { businessId }: Partner, folder: FolderRow) {
+  return tellPartner(system, db, session, businessId, 'publishFolder', folder, { offer: randomBytes(18).toString('base64url') })
+}
+
+async function tellPartner(
+  system: System,
+  db: Db,
+  { env }: Session,
+  businessId: number,
+  type: NoticeType,
+  { id, label }: FolderRow,
+  more: object = {},
+) {
+  const from = { id: env.businessId!, name: env.businessName }
+  const notice = { type, from, attributes: { folderValue: { id, label }, ...more } }
+  await notify(system, db, notice, await administratorsOf(db, businessId))
+}

@@ -1,0 +1,123 @@
+/** Edits of what folders share: option lists, number sequences, saved views, reports, and the profile of the business. */
+import type { DataSourceDef, FolderRow, SequenceDef } from 'core/lib/vyx-doctypes'
+import { recordIn } from 'server/http/body'
+import { Refusal } from 'server/http/refusal'
+import { fieldId, folderPlan, isCustom } from 'server/records/folder-plan'
+import { storedValue } from 'server/records/values'
+import type { Edit } from './edits'
+import { fieldsOf } from './shared-folders'
+import { entriesOf } from './tree'
+import { reasonOf, refuseTemplate, refuseUnreadable } from './trial'
+
+type Json = Record<string, any>
+
+const capitalised = (id: string) => id[0].toUpperCase() + id.slice(1)
+
+/** A fixed list, or the records of a folder. Where the options are fetched stays as it is stored. */
+export function writeSource(edit: Edit): DataSourceDef {
+  const { key, stored } = edit
+  const { label, data, doctypeId, forceServerFetch, filters } = recordIn(edit.posted) as Json
+  const source = { ...stored, id: nameIn(edit), label: label || capitalised(key.id) }
+  if (Array.isArray(data) && data.length > 0) {
+    const ids = data.map((option) => recordIn(option).id)
+    if (ids.some((id) => typeof id !== 'number' && (typeof id !== 'string' || !id))) throw new Refusal(422, 'Each option needs an id.')
+    const { doctypeId: _, forceServerFetch: _fetch, filters: _filters, ...list } = source
+    return { ...list, data }
+  }
+  refuseUnknownFolder(edit, doctypeId, filters)
+  const { data: _, ...fromFolder } = source
+  return { ...fromFolder, doctypeId, forceServerFetch: forceServerFetch === true, filters: filters || null }
+}
+
+function refuseUnknownFolder({ change: { system, before } }: Edit, doctypeId: unknown, filters: unknown) {
+  if (typeof doctypeId !== 'string' || !doctypeId) throw new Refusal(422, 'Specify Data or pick Folder')
+  if (!system.doctypes.queryDoctype(before)(doctypeId, [{ serverConfig: 1 }])) {
+    throw new Refusal(422, `There is no folder "${doctypeId}".`)
+  }
+  try {
+    // What stands in braces is filled from the open record later on.
+    refuseUnreadable(system.doctypes, before, doctypeId, typeof filters === 'string' ? filters.replace(/\{[^}\n]+\}/g, '1') : '')
+  } catch (failure) {
+    throw new Refusal(422, `The filter cannot be read. ${reasonOf(failure)}`)
+  }
+}
+
+export function deleteSource({ change, key }: Edit) {
+  const user = foldersOf(change.before.bsettings!, key).find((folder) => fieldsOf(folder).some(({ datasource }) => datasource === key.id))
+  if (user) throw new Refusal(422, `"${key.id}" is used in the folder "${user.label}".`)
+}
+
+/** The running number lives apart. It moves only when another value was entered, never by a new label. */
+export function writeSequence(edit: Edit): SequenceDef {
+  const { change, key, stored } = edit
+  const { label, value: posted } = recordIn(edit.posted)
+  const value = posted === null || posted === undefined || posted === '' ? (stored?.value ?? 0) : Number(posted)
+  if (!Number.isSafeInteger(value) || value < 0) throw new Refusal(422, 'The value of a sequence is a whole number, 0 or more.')
+  if (value !== stored?.value) {
+    change.afterwards(() =>
+      change.db.rows(
+        `insert into applications.sequences (owner_business_id, id, value) values ($1, $2, $3)
+         on conflict (owner_business_id, id) do update set value = excluded.value`,
+        [change.businessId, key.id, value],
+      ),
+    )
+  }
+  return { id: nameIn(edit), label: typeof label === 'string' && label ? label : capitalised(key.id), value }
+}
+
+export function deleteSequence({ change, key }: Edit) {
+  const isNamed = (text: string) => text.includes('seq.') && text.includes(`"${key.id}"`)
+  const user = foldersOf(change.before.bsettings!, key).find((folder) => textsIn(folder).some(isNamed))
+  if (user) throw new Refusal(422, `"${key.id}" is used in the folder "${user.label}".`)
+  change.afterwards(() =>
+    change.db.rows('delete from applications.sequences where owner_business_id = $1 and id = $2', [change.businessId, key.id]),
+  )
+}
+
+export function writeFilter(edit: Edit): Json {
+  const filter = recordIn(edit.posted) as Json
+  nameIn(edit)
+  refuseTemplate('The row template', 'row', filter.previewTemplate)
+  return filter
+}
+
+export function writeReport(edit: Edit): Json {
+  const report = recordIn(edit.posted) as Json
+  nameIn(edit)
+  const { header, footer, bodyTemplate } = recordIn(report.displayProperties ?? {})
+  for (const [name, text] of Object.entries({ header, footer, 'body template': bodyTemplate })) {
+    refuseTemplate(`The ${name} of the report`, 'report', text)
+  }
+  return report
+}
+
+/** The profile is a record like those of the partners. Its handle belongs to the business and changes elsewhere. */
+export function writeProfile({ change: { system, session, before }, stored, posted }: Edit): Json {
+  const values = recordIn(posted)
+  const folder = folderPlan(system.doctypes, before, 'partners')
+  const context = {
+    timezone: session.timezone,
+    isNamed: (id: string) => folderPlan(system.doctypes, before, id)?.table.named === true,
+  }
+  const known = (folder?.fields ?? []).filter((field) => isCustom(field) && Object.hasOwn(values, fieldId(field)))
+  const converted = known.map((field) => [fieldId(field), storedValue(field, values[fieldId(field)], context)])
+  const { name } = values
+  return { ...stored, ...Object.fromEntries(converted), ...(typeof name === 'string' && name && { name }), bxhandle: stored?.bxhandle }
+}
+
+/** Of a new entry; names that are stored already stay usable. */
+function nameIn({ key: { id }, stored }: Edit): string {
+  if (!stored && !/^[A-Za-z_]\w*$/.test(id)) {
+    throw new Refusal(422, `"${id}" cannot be a name. Use letters, digits and "_", and no digit first.`)
+  }
+  return id
+}
+
+function foldersOf(tree: NonNullable<Edit['change']['before']['bsettings']>, { businessId }: Edit['key']): FolderRow[] {
+  return Object.values(entriesOf<FolderRow>(tree, { application: 'folders', type: 'folder', businessId }))
+}
+
+function textsIn(value: unknown): string[] {
+  if (typeof value === 'string') return [value]
+  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : []
+}

@@ -1,0 +1,51 @@
+/** What a business shows of itself to a partner. */
+import type { BusinessSettings, DataSourceDef, FieldDef, FolderRow, TxnDef } from 'core/lib/vyx-doctypes'
+import { entriesOf } from './tree'
+
+/** Whether a partner who belongs to `groups` gets anything of the folder. */
+export function isSharedWith(folder: FolderRow | undefined, groups: string[]): boolean {
+  return Object.values(folder?.txn ?? {}).some(
+    (txn) => isShared(txn) && (!txn.sharedGroups?.length || txn.sharedGroups.some((group) => groups.includes(group))),
+  )
+}
+
+/** The settings of `owner` as a partner sees them; nothing when he gets no folder. */
+export function sharedPart(tree: BusinessSettings, owner: number, groups: string[]): BusinessSettings | undefined {
+  const folders = Object.entries(entriesOf<FolderRow>(tree, { application: 'folders', type: 'folder', businessId: owner }))
+    .filter(([, folder]) => isSharedWith(folder, groups))
+    .map(([id, folder]) => [id, sharedRow(folder)] as const)
+  if (folders.length === 0) return undefined
+  const { name } = entriesOf(tree, { application: 'resources', type: 'profile', businessId: owner }).profile ?? {}
+  return {
+    folders: { folder: { [owner]: Object.fromEntries(folders) } },
+    resources: {
+      datasource: {
+        [owner]: sourcesOf(
+          tree,
+          owner,
+          folders.map(([, folder]) => folder),
+        ),
+      },
+      profile: { [owner]: { profile: { name } } },
+    },
+  }
+}
+
+const isShared = ({ sharedGroups, sharedPermissions }: TxnDef) => Boolean(sharedGroups?.length || sharedPermissions?.trim())
+
+function sharedRow({ constraints: _, ...folder }: FolderRow): FolderRow {
+  return { ...folder, txn: Object.fromEntries(Object.entries(folder.txn ?? {}).filter(([, txn]) => isShared(txn))) }
+}
+
+function sourcesOf(tree: BusinessSettings, owner: number, folders: FolderRow[]): Record<string, DataSourceDef> {
+  const named = new Set(folders.flatMap(fieldsOf).map(({ datasource }) => datasource))
+  const sources = entriesOf<DataSourceDef>(tree, { application: 'resources', type: 'datasource', businessId: owner })
+  return Object.fromEntries(Object.entries(sources).filter(([id]) => named.has(id)))
+}
+
+/** The folder's own fields and the columns of its lists. */
+export function fieldsOf({ customField = {} }: FolderRow): FieldDef[] {
+  return Object.values(customField)
+    .filter((field) => field !== null)
+    .flatMap((field) => [field, ...(field.recordDef ?? [])])
+}

@@ -1,0 +1,44 @@
+import type { BusinessSettings } from 'core/lib/vyx-doctypes'
+
+/** Names one entry: `folders.folder.42.leaves`. The business is the one whose entry it is, not the one that reads it. */
+export interface EntryKey {
+  application: string
+  type: string
+  businessId: number
+  id: string
+}
+
+type Members = Record<string, unknown>
+
+export function entriesOf<Value = Members>(
+  tree: BusinessSettings,
+  { application, type, businessId }: Omit<EntryKey, 'id'>,
+): Record<string, Value> {
+  return (tree[application]?.[type]?.[businessId] ?? {}) as Record<string, Value>
+}
+
+export function entryOf<Value = Members>(tree: BusinessSettings, key: EntryKey): Value | undefined {
+  const entries = entriesOf<Value>(tree, key)
+  return Object.hasOwn(entries, key.id) ? entries[key.id] : undefined
+}
+
+/** The tree with another value for one entry; undefined takes it out. Everything else is shared with the old tree. */
+export function withEntry(tree: BusinessSettings, key: EntryKey, value: unknown): BusinessSettings {
+  return withValueAt(tree, [key.application, key.type, String(key.businessId), key.id], value) as BusinessSettings
+}
+
+/** A copy of the record with another value at the end of the steps. Missing steps are made, undefined takes the last one out. */
+export function withValueAt(record: unknown, [step, ...further]: string[], value: unknown): Members {
+  const copy: Members = typeof record === 'object' && record !== null ? { ...record } : {}
+  const next = further.length > 0 ? withValueAt(Object.hasOwn(copy, step) ? copy[step] : undefined, further, value) : value
+  if (next === undefined) delete copy[step]
+  else copy[step] = next
+  return copy
+}
+
+/** Frozen to the bottom. What is frozen already was frozen here, so that one changed entry costs one entry. */
+export function frozen<Value>(value: Value): Value {
+  if (typeof value !== 'object' || value === null || Object.isFrozen(value)) return value
+  Object.values(value).forEach(frozen)
+  return Object.freeze(value)
+}

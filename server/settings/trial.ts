@@ -1,0 +1,40 @@
+/** Settings are tried before they are stored: one text that cannot be read would close its folder for everybody. */
+import { compiledFolder, type DoctypeArgs, type FieldDef, type VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { createExpressionService } from 'core/utils/vyx-expression'
+import { checkTemplate, type TemplateKind } from 'core/utils/vyx-template'
+import { Refusal } from 'server/http/refusal'
+import { entryOf } from './tree'
+
+/** Composes the folder, compiles its texts and asks for its transactions, with a record and without one, for its owner and for partners. */
+export function refuseBrokenFolder(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string) {
+  const { label, constraints } =
+    entryOf(args.bsettings ?? {}, { application: 'folders', type: 'folder', businessId: args.businessId!, id: folderId }) ?? {}
+  try {
+    for (const selTxn of ['create', 'edit', 'filter']) compiledFolder(doctypes, args)(folderId, selTxn)
+    for (const shared of [false, true]) {
+      for (const row of [null, { id: 1, attributes: { customFields: {} } }]) {
+        doctypes.queryDoctype({ ...args, shared })(folderId, [{ permittedTxns: 1 }], [[{ row }]])
+      }
+    }
+    refuseUnreadable(doctypes, args, folderId, constraints)
+  } catch (failure) {
+    throw new Refusal(422, `The folder "${label ?? folderId}" could not be opened any more. ${reasonOf(failure)}`)
+  }
+}
+
+/** Refuses a text that has no meaning in the folder. */
+export function refuseUnreadable(doctypes: VyxDoctypes, args: DoctypeArgs, doctypeId: string, text: unknown) {
+  if (typeof text !== 'string' || text.trim() === '') return
+  const fields = doctypes.queryDoctype(args)<FieldDef[]>(doctypeId, [{ fields: 1 }], [[{ selTxn: 'brixel' }]]) ?? []
+  createExpressionService(doctypes).transpile({ doctypeId, fields }, args)({ expr: text })
+}
+
+export function refuseTemplate(name: string, kind: TemplateKind, text: unknown) {
+  if (text === undefined || text === null) return
+  if (typeof text !== 'string') throw new Refusal(400, `${name} must be a text.`)
+  const fault = checkTemplate(kind, text)
+  if (fault) throw new Refusal(422, `${name} cannot be shown. Line ${fault.line}: ${fault.message}`)
+}
+
+/** What the parser says, without the marks of the rooms it came through. */
+export const reasonOf = (failure: unknown) => String((failure as Error)?.message ?? failure).replace(/^.*?(?=Parse Error: )/s, '')

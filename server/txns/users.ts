@@ -1,0 +1,141 @@
+import { type ModuleChoice, moduleEdits } from 'core/lib/vyx-doctypes'
+import { changePassword, disableAccounts, enableAccounts } from 'server/accounts/account-changes'
+import { countTry } from 'server/accounts/attempts'
+import { keepAdministrator } from 'server/accounts/employee-accounts'
+import { hashPassword } from 'server/accounts/passwords'
+import { businessOf, endSession, endSessionsOf, isAdmin, type Session } from 'server/accounts/sessions'
+import { handleWithoutBusiness, signIn } from 'server/accounts/sign-in'
+import type { Db } from 'server/db'
+import { textsIn } from 'server/http/body'
+import { Refusal } from 'server/http/refusal'
+import { administratorsOf, notify } from 'server/notifications'
+import { provisionBusiness } from 'server/provisioning'
+import { changeSettings } from 'server/settings/change'
+import { applyModules } from 'server/settings/modules'
+import type { System } from 'server/system'
+import type { SystemFunction, SystemRow } from './system-txn'
+
+/** The own account and those of the own business; the administrators of the platform find all. */
+export async function findAccount({ db, config }: System, session: Session, id: number): Promise<SystemRow | undefined> {
+  const [account] = await db.rows<{ id: number; businessId: number | null; disabled: boolean }>(
+    'select id, business_id as "businessId", disabled from directory.users where id = $1 and closed_at is null',
+    [id],
+  )
+  if (!account) return undefined
+  const isOwn = id === session.userId || (account.businessId !== null && account.businessId === session.businessId)
+  return isOwn || (isAdmin(session) && session.businessId === config.homeBusinessId) ? account : undefined
+}
+
+export const userFunctions: Record<string, SystemFunction> = {
+  async vyx_users_txn_edit({ system, session, input }) {
+    const hash = await hashPassword(textsIn(input, 'password').password)
+    await system.db.transaction((db) => changePassword(db, session.userId, hash, session.key))
+    return [{ id: session.userId }]
+  },
+
+  async vyx_users_txn_setupbusiness({ system, session, input }) {
+    const { name, userName } = textsIn(input, 'name', 'userName')
+    if (!name.trim()) throw new Refusal(422, 'Business Name can not be empty')
+    if (!userName.trim()) throw new Refusal(422, 'User Name can not be empty')
+    const { userId } = session
+    return system.db.transaction(async (db) => {
+      const [person] = await db.rows<{ mobile?: string; mobileCountryId?: number; email?: string }>(
+        `select mobile, mobile_country_id as "mobileCountryId", email from directory.users
+         where id = $1 and business_id is null for update`,
+        [userId],
+      )
+      if (!person) throw new Refusal(422, 'You belong to a business already.')
+      const [{ id }] = await db.rows<{ id: number }>("select nextval('applications.ids') as id")
+      const handle = await freeHandle(db, name)
+      const administrator = { id: userId, name: userName.trim(), ...person }
+      await provisionBusiness(system, db, { id, name: name.trim(), handle, modules: modulesIn(input), administrator })
+      const message = `Your Brixholm Handle is "${handle}". Sign in with it as "${userName.trim()}".`
+      await notify(system, db, { type: 'standardMessage', from: { id, name }, attributes: { message } }, [{ userId }])
+      return [{ id: userId, businessId: id }]
+    })
+  },
+
+  vyx_users_txn_editbusinessmodules: ({ system, session, input }) =>
+    changeSettings(system, session, system.db, (change) =>
+      applyModules(change, moduleEdits(system.doctypes, change.before)(modulesIn(input))),
+    ),
+
+  async vyx_users_txn_enable({ system, session, row }) {
+    await system.db.transaction((db) => enableAccounts(db, businessOf(session), [row!.id]))
+    return [await findAccount(system, session, row!.id)]
+  },
+
+  async vyx_users_txn_disable({ system, session, row }) {
+    await system.db.transaction((db) => disableAccounts(db, businessOf(session), [row!.id]))
+    return [await findAccount(system, session, row!.id)]
+  },
+
+  async vyx_users_txn_delete({ system, row }) {
+    await system.db.transaction(async (db) => {
+      await db.rows('update directory.users set closed_at = now() where id = $1', [row!.id])
+      await endSessionsOf(db, [row!.id])
+      if (row!.businessId) await keepAdministrator(db, Number(row!.businessId))
+    })
+    return [{ id: row!.id }]
+  },
+
+  /** Answers the same whether the business exists or not. */
+  async vyx_users_txn_applytobusiness({ system, session, input }) {
+    const { db } = system
+    const { bxhandle } = textsIn(input, 'bxhandle')
+    if (!(await countTry(db, `apply ${session.userId}`, { tries: 10, seconds: 3600 }))) throw new Refusal(429, 'Please wait a while.')
+    const [business] = await db.rows<{ id: number }>(
+      'select id from directory.businesses where lower(handle) = lower($1) and not disabled',
+      [bxhandle.trim()],
+    )
+    const { employeeName, loginName } = session.env
+    const message = `${employeeName} (${loginName}) would like to join your business.`
+    if (business) {
+      await notify(
+        system,
+        db,
+        { type: 'standardMessage', from: business, attributes: { message } },
+        await administratorsOf(db, business.id),
+      )
+    }
+    return [{ id: session.userId }]
+  },
+
+  /** As at the front door: wrong tries are counted under the same name. */
+  async vyx_users_txn_authenticate({ system, row, input }) {
+    const { db } = system
+    const [account] = await db.rows<{ bxhandle: string | null; employeeName: string }>(
+      `select b.handle as bxhandle, coalesce(u.login_name, u.mobile, '') as "employeeName"
+       from directory.users u left join directory.businesses b on b.id = u.business_id where u.id = $1`,
+      [row!.id],
+    )
+    const { password } = textsIn(input, 'password')
+    const { bxhandle, employeeName } = account
+    await endSession(db, await signIn(system, { bxhandle: bxhandle ?? handleWithoutBusiness, employeeName, password }))
+    return [{ id: row!.id }]
+  },
+}
+
+function modulesIn({ erp, fieldAutomation }: Record<string, unknown>): ModuleChoice {
+  const isOn = (value: unknown) => (value === undefined || value === null ? undefined : value === true || value === 'true')
+  return { erp: isOn(erp), fieldAutomation: isOn(fieldAutomation) }
+}
+
+/** A handle of the letters of the name, with a number where somebody else has it. */
+async function freeHandle(db: Db, name: string): Promise<string> {
+  const letters = name
+    .normalize('NFKD')
+    .replace(/[^\w\s-]/g, '')
+    .trim()
+    .replace(/[\s-]+/g, '-')
+    .toLowerCase()
+    .slice(0, 24)
+  const base = letters.length >= 3 ? letters : `firm-${letters}`
+  const taken = await db.rows<{ handle: string }>(
+    "select lower(handle) as handle from directory.businesses where lower(handle) like $1 || '%'",
+    [base],
+  )
+  const known = new Set([handleWithoutBusiness, ...taken.map(({ handle }) => handle)])
+  const candidates = [base, ...Array.from({ length: known.size + 1 }, (_, index) => `${base}-${index + 2}`)]
+  return candidates.find((handle) => !known.has(handle))!
+}
