@@ -6,7 +6,14 @@ export default defineConfig({
   root: 'app',
   plugins: [vue()],
   resolve: { tsconfigPaths: true },
-  build: { outDir: '../dist/app', emptyOutDir: true, target: 'es2022', chunkSizeWarningLimit: 2000 },
+  build: {
+    outDir: '../dist/app',
+    emptyOutDir: true,
+    target: 'es2022',
+    chunkSizeWarningLimit: 2000,
+    // The phone framework does not say that its components can be left out, and the first page needs only a few.
+    rolldownOptions: { treeshake: { moduleSideEffects: [{ test: /@ionic\/core\/components/, sideEffects: false }] } },
+  },
   server: { port: Number(process.env.PORT ?? 3000), proxy: apiProxy() },
 })
 

@@ -3,8 +3,11 @@ import { createDoctypeService, type DoctypeService } from './data/doctypes'
 import { createEvents, type Events } from './data/events'
 import { createHttp, type Http } from './data/http'
 import { createRecords, type Records } from './data/records'
+import { createTxnQueue, type TxnQueue } from './data/txn-queue'
 import { createBusinessesService, createUsersService, type SystemDoctypeService } from './data/users'
 import { createRowset, type RowsetStore } from './data/vyx-rowset'
+import { createDevicesService, createGroupsService, createTrackingService, type FolderService } from './folders/folder-service'
+import { createOptionSources, type OptionSources } from './forms/option-sources'
 import { type Config, createConfig } from './shell/config'
 import { createDevice, type Device } from './shell/device'
 import { createDialogs, createLoader, createProgress, type Dialogs, type Loader, type Progress } from './shell/dialogs'
@@ -35,11 +38,16 @@ export interface Services {
   vyxDoctypeService: DoctypeService
   vyxRowset: RowsetStore
   records: Records
+  vyxTxnQueueService: TxnQueue
+  vyxTrackingService: FolderService
+  vyxGroupsService: FolderService
+  vyxDevicesService: FolderService
+  optionSources: OptionSources
   vyxUsersService: SystemDoctypeService
   vyxBusinessesService: SystemDoctypeService
 }
 
-const factories: Partial<{ [Name in keyof Services]: (services: Services) => Services[Name] }> = {
+const factories: { [Name in keyof Services]: (services: Services) => Services[Name] } = {
   config: createConfig,
   device: createDevice,
   localStore: createLocalStore,
@@ -58,6 +66,11 @@ const factories: Partial<{ [Name in keyof Services]: (services: Services) => Ser
   vyxDoctypeService: createDoctypeService,
   vyxRowset: createRowset,
   records: createRecords,
+  vyxTxnQueueService: createTxnQueue,
+  vyxTrackingService: createTrackingService,
+  vyxGroupsService: createGroupsService,
+  vyxDevicesService: createDevicesService,
+  optionSources: createOptionSources,
   vyxUsersService: createUsersService,
   vyxBusinessesService: createBusinessesService,
 }
@@ -73,7 +86,7 @@ export function createServices(given: Partial<Services> = {}): Services {
       configurable: true,
       enumerable: true,
       get() {
-        const value = factories[name]!(services)
+        const value = factories[name](services)
         Object.defineProperty(services, name, { value, enumerable: true })
         return value
       },

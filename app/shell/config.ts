@@ -1,5 +1,5 @@
-import { reactive } from 'vue'
 import type { Services } from 'app/services'
+import { reactive } from 'vue'
 
 /** Settings of this build and, once `loadConfig` is through, of the installation. Addresses carry no "/" at the end. */
 export interface Config {

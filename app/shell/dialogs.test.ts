@@ -1,7 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { RequestError } from 'app/data/http'
 import { createServices } from 'app/services'
 import { answering } from 'app/testing/answering'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

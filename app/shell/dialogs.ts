@@ -1,6 +1,6 @@
-import { type Component, markRaw, ref, shallowReactive, shallowRef } from 'vue'
 import type { Services } from 'app/services'
 import type { FieldDef } from 'core/utils/vyx-utility/records'
+import { type Component, markRaw, ref, shallowReactive, shallowRef } from 'vue'
 
 /** Everything that lies over a page: questions and messages, the loader, the progress bar. */
 export interface Dialogs {
@@ -84,7 +84,11 @@ export function createDialogs(): Dialogs {
     },
   }
 
-  function ask<Answer>(kind: Pick<OpenDialog, 'kind' | 'title'>, content: Partial<OpenDialog> | undefined, cancelled: Answer): Promise<Answer> {
+  function ask<Answer>(
+    kind: Pick<OpenDialog, 'kind' | 'title'>,
+    content: Partial<OpenDialog> | undefined,
+    cancelled: Answer,
+  ): Promise<Answer> {
     if (!content) return Promise.resolve(cancelled)
     return new Promise((resolve) => {
       const answer = (value: unknown) => {

@@ -1,8 +1,8 @@
-import { shallowRef } from 'vue'
-import type { BusinessSettings, FolderRow, PartnerEnv, UserEnv } from 'core/lib/vyx-doctypes'
 import { readTimeout } from 'app/data/http'
 import type { ListReply, Row, RowsetParams } from 'app/data/vyx-rowset'
 import type { Services } from 'app/services'
+import type { BusinessSettings, FolderRow, PartnerEnv, UserEnv } from 'core/lib/vyx-doctypes'
+import { shallowRef } from 'vue'
 import { createFolderEntries, type FolderEntries } from './navigator/folder-entries'
 
 /** The signed-in user's environment, settings and businesses. Valid once `loadEnvironment` is through. */

@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
 import type { Services } from 'app/services'
+import { expect, test } from 'vitest'
 import { createFilters } from './filters'
 
 const { vyxCompile, vyxFormatRange } = createFilters({

@@ -1,5 +1,5 @@
-import { displayFilters, type Filter, vyxTemplate } from 'core/utils/vyx-template'
 import type { Services } from 'app/services'
+import { displayFilters, type Filter, vyxTemplate } from 'core/utils/vyx-template'
 
 /** The filters that pages and stored layouts apply to a value, with those that need more than the core has. */
 export function createFilters({ config, vyxShell }: Pick<Services, 'config' | 'vyxShell'>): Record<string, Filter> {

@@ -3,9 +3,13 @@ import { createHelpMenu } from './help-menu'
 
 test('one header at a time shows its entries', () => {
   const menu = createHelpMenu()
-  const [a, a1, b, b1, a2] = [{ id: 'a' }, { id: 'a1', parent: 'a' }, { id: 'b' }, { id: 'b1', parent: 'b' }, { id: 'a2', parent: 'a' }].map(
-    (entry) => ({ ...entry, text: entry.id }),
-  )
+  const [a, a1, b, b1, a2] = [
+    { id: 'a' },
+    { id: 'a1', parent: 'a' },
+    { id: 'b' },
+    { id: 'b1', parent: 'b' },
+    { id: 'a2', parent: 'a' },
+  ].map((entry) => ({ ...entry, text: entry.id }))
   const visible = () => menu.menuList.filter(menu.isVisible).map(({ text }) => text)
 
   menu.add([{ id: 'early', parent: 'b', text: 'early' }, a!, a1!, b!, b1!, a2!, { id: 'lost', parent: 'c', text: 'lost' }])

@@ -1,6 +1,6 @@
-import { defineComponent, h, type InjectionKey, inject, onScopeDispose, type PropType, provide } from 'vue'
 import { useEvent } from 'app/data/events'
 import { useServices } from 'app/services'
+import { defineComponent, h, type InjectionKey, inject, onScopeDispose, type PropType, provide } from 'vue'
 import type { OpenPage, PageOptions } from './navigator/page-stack'
 
 export interface PageWishes {
@@ -17,6 +17,8 @@ export interface Page<Options> {
   /** What the caller passed. */
   options: Options
   ready(): void
+  /** Changes options, so that a recorded page opens again as it is now. They must be plain data. */
+  keep(options: Partial<Options>): void
 }
 
 export const pageKey: InjectionKey<OpenPage> = Symbol('page')
@@ -30,7 +32,7 @@ export function usePage<Options extends object = PageOptions>(wishes: PageWishes
   if (wishes.record) navigator.record(page)
   const ready = wishes.loader ? coverUntilReady(loader) : () => {}
   readySources[wishes.readyOn ?? 'navigator'](page, ready, wishes)
-  return { options: page.options as Options, ready }
+  return { options: page.options as Options, ready, keep: (options) => navigator.keep(page, options) }
 }
 
 function coverUntilReady(loader: { during(work: Promise<void>): Promise<void> }): () => void {

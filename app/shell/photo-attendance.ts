@@ -1,5 +1,5 @@
-import type { TxnDef } from 'core/lib/vyx-doctypes'
 import type { Services } from 'app/services'
+import type { TxnDef } from 'core/lib/vyx-doctypes'
 
 const labels = { AV: 'Attendance Verification', photoevidence: 'Photo Evidence' }
 const minute = 60_000

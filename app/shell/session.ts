@@ -1,5 +1,5 @@
-import { shallowRef } from 'vue'
 import type { Services } from 'app/services'
+import { shallowRef } from 'vue'
 import { restart } from './restart'
 
 /** Who is signed in. Kept in the browser, so that a reload asks nobody. */

@@ -1,5 +1,5 @@
-import { reactive } from 'vue'
 import type { Services } from 'app/services'
+import { reactive } from 'vue'
 import type { SessionRow } from './session'
 
 /** What the pages of the sign-up and of the forgotten password share. It lives in memory only. */
@@ -75,8 +75,7 @@ export function createSignUp({ http }: Services): SignUp {
       await http.post('/verifyMobile', { ...userInfo(), verificationCode: code, medium: state.medium })
       state.verified[state.medium] = true
     },
-    acceptAdminContact: () =>
-      http.post('/acceptAdminContact', { ...state.prepared, ...state.contact, password: state.profile.password }),
+    acceptAdminContact: () => http.post('/acceptAdminContact', { ...state.prepared, ...state.contact, password: state.profile.password }),
     setPassword: (password) => http.post('/setPassword', { ...userInfo(), password }),
   }
 

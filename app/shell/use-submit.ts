@@ -1,5 +1,5 @@
-import { ref } from 'vue'
 import { useServices } from 'app/services'
+import { ref } from 'vue'
 
 /** What a button or form does that asks the server: once at a time, under the loader, with its failure shown. */
 export function useSubmit(work: () => Promise<unknown>) {

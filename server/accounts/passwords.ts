@@ -25,5 +25,9 @@ export async function isPassword(password: string, hash: string | null | undefin
 
 const noHash = ['scrypt', cost.N, cost.r, cost.p, 'AAAA', Buffer.alloc(32).toString('base64url')].join('.')
 
+/** For an account whose owner has not chosen a password yet: no password has this hash. */
+export const unknownPassword = () =>
+  ['scrypt', cost.N, cost.r, cost.p, randomBytes(16).toString('base64url'), randomBytes(32).toString('base64url')].join('.')
+
 const deriveKey = (password: string, salt: Buffer, price: typeof cost) =>
   derive(password.normalize('NFC'), salt, 32, { ...price, maxmem: 256 * price.N * price.r })

@@ -52,6 +52,7 @@ export function listRequestIn(body: unknown) {
 /** Nobody waits for the answer of a closed connection. */
 function stopWithClient({ db }: System, reply: FastifyReply, name = '') {
   reply.raw.once('close', () => {
-    if (!reply.raw.writableFinished) cancelQueries(db, name).catch((error: Error) => console.error('A list was not stopped:', error.message))
+    if (!reply.raw.writableFinished)
+      cancelQueries(db, name).catch((error: Error) => console.error('A list was not stopped:', error.message))
   })
 }

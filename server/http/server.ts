@@ -18,6 +18,7 @@ import { settingsRoutes } from './settings'
 import { signInRoutes } from './sign-in'
 import { signUpRoutes } from './sign-up'
 import { systemTableRoutes } from './system-tables'
+import { txnRoutes } from './txns'
 
 /** A file's worth of routes. It reads requests and calls the capability's own module. */
 export type RouteFamily = (server: FastifyInstance, system: System) => void | Promise<void>
@@ -25,7 +26,16 @@ export type RouteFamily = (server: FastifyInstance, system: System) => void | Pr
 const openFamilies: RouteFamily[] = [healthRoutes, signInRoutes, signUpRoutes, deviceRegistration, openRoutes, appFiles]
 
 /** Their routes find the caller in `request.session`. */
-const signedInFamilies: RouteFamily[] = [environmentRoutes, recordRoutes, pushRegistration, commonRoutes, settingsRoutes, systemTableRoutes, laterRoutes]
+const signedInFamilies: RouteFamily[] = [
+  environmentRoutes,
+  recordRoutes,
+  txnRoutes,
+  pushRegistration,
+  commonRoutes,
+  settingsRoutes,
+  systemTableRoutes,
+  laterRoutes,
+]
 
 const megabyte = 1024 * 1024
 

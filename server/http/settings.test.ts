@@ -177,6 +177,36 @@ describe.each(testEngines)('settings on %s', (engine) => {
     )
   })
 
+  it('lets a rule of uniqueness in only where the records keep it', async () => {
+    const boss = await test.signUp('uniqueness')
+    await makeFolder(boss, 'passes')
+    const place = `folders.folder.${boss.businessId}.passes`
+    await write(boss, { [`${place}.customField.passNo`]: { id: 'passNo', label: 'Pass No', type: 'text' } })
+    const numbered = (...numbers: string[]) => numbers.map((passNo) => ({ customFields: { passNo } }))
+    const [, double] = await store(test, boss.businessId, 'passes', numbered('A1', 'A1', 'A2'))
+    const row = { ...(await folderOf(boss, boss.businessId, 'passes')), constraints: 'cons.unique("passNo")' }
+    expect(await write(boss, { [place]: row })).toMatchObject(refused(422, 'Several records have A1'))
+    expect((await folderOf(boss, boss.businessId, 'passes')).constraints).toBeUndefined()
+    await test.system.db.rows('delete from applications.docs where id = $1', [double])
+    expect((await write(boss, { [place]: row })).status).toBe(200)
+    const keys = await test.system.db.rows("select value from applications.unique_values where doctype_id = 'passes' order by value")
+    expect(keys).toEqual([{ value: 'A1' }, { value: 'A2' }])
+  })
+
+  it('keeps the profile as a record of partners, and views that can be shown', async () => {
+    const boss = await test.signUp('profiles')
+    const id = boss.businessId
+    const profile = { name: 'Profiles', state: 'Goa', payrollDays: '26', bxhandle: 'other', panNo: '', unknown: 1, __proto: {} }
+    const { body } = await write(boss, { [`resources.profile.${id}.profile`]: profile })
+    expect(body.bsettings.resources.profile[id].profile).toMatchObject({ name: 'Profiles', payrollDays: 26, bxhandle: 'profiles' })
+    expect(Object.keys(body.bsettings.resources.profile[id].profile)).not.toContain('unknown')
+    const view = (brixel: string) => write(boss, { [`resources.filter.${id}.mine`]: { title: 'Mine', doctypeId: 'leaves', brixel } })
+    expect(await view('leaveStatus.id ==')).toMatchObject(refused(422, 'condition cannot be used'))
+    expect((await view('leaveStatus.id == "created"')).status).toBe(200)
+    const { result } = (await boss.post('/folders/list', {})).body
+    expect(result.find((row: FolderRow) => row.id === 'leaves')).toMatchObject({ label: 'Leaves', rowCount: 36 })
+  })
+
   it('knows who refers to whom after each change of fields', async () => {
     const boss = await test.signUp('references')
     await makeFolder(boss, 'gates')
@@ -194,7 +224,7 @@ describe.each(testEngines)('settings on %s', (engine) => {
       await test.signUp('stranger-firm'),
     ]
     const { businessId: id } = owner
-    await store(test, id, 'partners', [
+    const [partnerRecord] = await store(test, id, 'partners', [
       { name: 'Partner', customFields: { bxhandle: 'Partner-Firm', groups: ['customers'] } },
       { name: 'Stranger', customFields: { bxhandle: 'stranger-firm', groups: ['vendors'] } },
     ])
@@ -239,6 +269,18 @@ describe.each(testEngines)('settings on %s', (engine) => {
     expect((await write(partner, { [`folders.folder.${id}.jobs.label`]: 'Mine' })).status).toBe(403)
     await write(owner, { [`folders.folder.${id}.jobs`]: { ...(await folderOf(owner, id, 'jobs')), label: 'Night Jobs' } })
     expect(await folderOf(partner, id, 'jobs')).toMatchObject({ label: 'Night Jobs', enabled: false })
+
+    const regroup = (group: string) =>
+      owner.post('/txn/apply', {
+        txnId: 'edit',
+        id: partnerRecord,
+        doctypeId: 'partners',
+        userInput: { attributes: { customFields: { groups: [group] } } },
+      })
+    await regroup('distributors')
+    expect(await sharedFolders(partner)).toEqual([])
+    await regroup('customers')
+    expect(await sharedFolders(partner)).toEqual(['jobs'])
 
     await share([])
     expect(await sharedFolders(partner)).toEqual([])

@@ -33,6 +33,9 @@ describe.each(testEngines)('accounts, businesses and notifications on %s', (engi
   it('closes and opens accounts of the own business, but not the last administrator', async () => {
     const [boss, stranger] = [await test.signUp('closing'), await test.signUp('closing-stranger')]
     const ravi = await joinAs(test, boss.businessId, 'ravi', ['team'])
+    expect(await apply(ravi, 'users', 'create', null, { name: 'tara', password: 'secret-3' })).toMatchObject(refused(403, 'administrators'))
+    expect((await apply(boss, 'users', 'create', null, { name: 'tara', password: 'secret-3' })).status).toBe(200)
+    expect(await signIn('closing', 'tara', 'secret-3')).toBe(200)
     for (const txnId of ['disable', 'authenticate', 'enable']) {
       expect(await apply(stranger, 'users', txnId, ravi.employeeId, { password: 'secret-2' })).toMatchObject(refused(422, 'does not exist'))
     }

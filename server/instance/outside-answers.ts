@@ -8,7 +8,7 @@ import { type OutsideCall, outsideCalls } from 'expressions/run/outside-calls'
 import type { Db } from 'server/db'
 import { type FolderPlan, fieldId, fieldPath } from 'server/records/folder-plan'
 import type { StoredRecord } from 'server/records/stored-record'
-import { lockSequence, nextFreeNumber, setSequence } from './sequences'
+import { nextFreeNumber, type Sequences } from './sequences'
 import { keyText, takenValues } from './unique-values'
 
 /** The record on which a text runs. */
@@ -18,6 +18,7 @@ export interface Subject {
   args: DoctypeArgs
   folder: FolderPlan
   record: StoredRecord
+  sequences: Sequences
 }
 
 type Answer = (call: OutsideCall) => unknown
@@ -25,7 +26,10 @@ type Answer = (call: OutsideCall) => unknown
 const compiled = keptPerSettings<Map<string, TranspiledFn | undefined>>()
 
 /** Compiles a text of the settings once. */
-export function compiledText({ doctypes, args, folder }: Pick<Subject, 'doctypes' | 'args' | 'folder'>, expr: string): TranspiledFn | undefined {
+export function compiledText(
+  { doctypes, args, folder }: Pick<Subject, 'doctypes' | 'args' | 'folder'>,
+  expr: string,
+): TranspiledFn | undefined {
   const texts = compiled(args, folder.id, () => new Map())
   if (!texts.has(expr)) texts.set(expr, expressionsOf(doctypes).transpile({ doctypeId: folder.id }, args)({ expr }))
   return texts.get(expr)
@@ -55,21 +59,20 @@ async function answersTo(subject: Subject, expr: string): Promise<Answer | undef
 
 const answerers: Record<OutsideCall['name'], (subject: Subject, args: OutsideCall['args']) => Promise<unknown>> = {
   async 'seq.nextval'(subject, [id, check]) {
-    const { db, args, folder } = subject
-    const sequence = String(id)
-    const last = await lockSequence(db, args, sequence, sequence.startsWith(`${folder.id}.`))
+    const { sequences } = subject
+    const last = await sequences.last(String(id))
     const next = check ? await nextFreeNumber(last, (numbers) => firstThatHolds(subject, String(check), numbers)) : last + 1
-    await setSequence(db, args, sequence, next)
+    sequences.set(String(id), next)
     return next
   },
-  'seq.currval': ({ db, args, folder }, [id]) => lockSequence(db, args, String(id), String(id).startsWith(`${folder.id}.`)),
-  async 'seq.setval'({ db, args, folder }, [id, value]) {
-    await lockSequence(db, args, String(id), String(id).startsWith(`${folder.id}.`))
-    await setSequence(db, args, String(id), Number(value) || 0)
+  'seq.currval': ({ sequences }, [id]) => sequences.last(String(id)),
+  async 'seq.setval'({ sequences }, [id, value]) {
+    await sequences.last(String(id))
+    sequences.set(String(id), Math.trunc(Number(value)) || 0)
     return value
   },
   async 'cons.unique'(subject, [id]) {
-    const value = valueOf(subject, String(id))
+    const value = keyOf(subject, String(id))
     return value === '' || !(await taken(subject, String(id), [value])).has(value)
   },
 }
@@ -82,7 +85,8 @@ async function firstThatHolds(subject: Subject, check: string, numbers: number[]
   const record = withOwnValues(subject.record)
   const run = (nextval: number, isFree: (id: string, value: string) => boolean) => {
     const numbered = { ...record, nextval }
-    const answer: Answer = ({ name, args: [id] }) => name === 'cons.unique' && isFree(String(id), valueOf({ ...subject, record: numbered }, String(id)))
+    const answer: Answer = ({ name, args: [id] }) =>
+      name === 'cons.unique' && isFree(String(id), keyOf({ ...subject, record: numbered }, String(id)))
     return Boolean(evaluate({ ...subject, record: numbered }, check, answer))
   }
   const asked = new Map<string, Set<string>>()
@@ -100,7 +104,7 @@ function withOwnValues(record: StoredRecord): StoredRecord {
   return { ...record, attributes: { ...attributes, customFields: { ...attributes?.customFields } } }
 }
 
-function valueOf({ folder, record }: Subject, id: string): string {
+function keyOf({ folder, record }: Subject, id: string): string {
   const field = folder.fields.find((each) => fieldId(each) === id) ?? { id }
   return keyText(vyxUtility.getObjectValueByKey(record, fieldPath(field)))
 }

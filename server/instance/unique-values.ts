@@ -39,8 +39,15 @@ export function keyText(value: unknown): string {
  * Writes the keys of records that are being stored. Answers those that other records hold, as "record/field". Two who store the
  * same value at the same moment wait for each other here.
  */
-export async function storeUniqueValues(db: Db, folder: FolderPlan, businessId: number, fields: string[], rows: RecordRow[]): Promise<Set<string>> {
-  await db.rows('delete from applications.unique_values where record_id = any($1::bigint[])', [rows.map(({ id }) => id)])
+export async function storeUniqueValues(
+  db: Db,
+  folder: FolderPlan,
+  businessId: number,
+  fields: string[],
+  rows: RecordRow[],
+  isNew: boolean,
+): Promise<Set<string>> {
+  if (!isNew) await db.rows('delete from applications.unique_values where record_id = any($1::bigint[])', [rows.map(({ id }) => id)])
   const keys = rows.filter(({ deleted }) => !deleted).flatMap((row) => keysOf(folder, row, fields))
   const stored = keys.length ? await insertKeys(db, businessId, folder.id, keys) : []
   const taken = new Set(keys.map(keyName))

@@ -49,7 +49,8 @@ export async function provisionBusiness({ doctypes }: System, db: Db, business: 
   if (!made) throw new Refusal(422, `The Brixholm Handle "${handle}" was taken meanwhile. Please start again with another one.`)
 
   const { settings, groups, records, charts } = newBusiness(doctypes, { businessId: id })({ name, modules, untilYear: comingYear() })
-  const profile = { name, bxhandle: handle, mobile: administrator.mobile, emailId: administrator.email }
+  const { mobile, mobileCountryId, email } = administrator
+  const profile = { name, bxhandle: handle, mobile, mobileCountryId, email }
   const entries = [...entriesIn(business.copyOf ? copied(business.copyOf, id) : settings), ...chartEntries(charts)]
   await storeEntries(
     db,

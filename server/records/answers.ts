@@ -20,7 +20,10 @@ export function createAnswers(doctypes: VyxDoctypes, { args }: Folder, records: 
 
   return (record: StoredRecord, mayView?: boolean): StoredRecord => {
     const origin = records.originOf(record)
-    return origin ? keepAllowed(record, origin, allowedFields(record, origin, mayView, true)) : record
+    if (!origin) return record
+    const answer = keepAllowed(record, origin, allowedFields(record, origin, mayView, true))
+    // The screens of devices read their values here.
+    return origin.folder.kind === 'devices' ? withPreview(answer) : answer
   }
 
   /** Whoever lists the folder sees its rows; a picked record shows no more than that. */
@@ -64,6 +67,11 @@ export function createAnswers(doctypes: VyxDoctypes, { args }: Folder, records: 
   function answerPicked(value: unknown): unknown {
     if (Array.isArray(value)) return value.map(answerPicked)
     return typeof value === 'object' && value ? answerOnce(value as StoredRecord) : value
+  }
+
+  function withPreview({ attributes, ...record }: StoredRecord): StoredRecord {
+    const { customFields = {} } = attributes ?? {}
+    return { ...record, attributes: { ...attributes, customFields, preview: { attributes: { customFields } } } }
   }
 
   function answerOnce(record: StoredRecord): StoredRecord {

@@ -8,7 +8,7 @@ import { fieldId, fieldPath, isCustom } from './folder-plan'
 import { fieldsRead, hiddenFields } from './hidden-fields'
 import { attributePlace, columnPlace, type Place } from './places'
 import { booleanCondition } from './rights'
-import { fieldTypeOf, isEmpty, labelOf } from './values'
+import { fieldTypeOf, isEmpty, labelOf, pickedFolder } from './values'
 
 export type Filters = Record<string, unknown>
 
@@ -28,10 +28,12 @@ export function filterConditions(context: ListContext, filters: Filters): string
   const isHidden = hiddenFields(doctypes, folder.args)
   const given = filterFields(context)
     .map((field): [FieldDef, unknown] => [field, givenValue(filters, field)])
-    .filter(([{ id = '' }, value]) => !isEmpty(value) && !Object.hasOwn(specialFilters, id))
+    .filter(([field, value]) => !isEmpty(value) && (isCustom(field) || !Object.hasOwn(specialFilters, fieldId(field))))
   return [
     ...given.flatMap(([field, value]) =>
-      fieldCondition(context, field, value).map((condition) => (isHidden(folder.id, field) ? `((${mayView()}) and ${condition})` : condition)),
+      fieldCondition(context, field, value).map((condition) =>
+        isHidden(folder.id, field) ? `((${mayView()}) and ${condition})` : condition,
+      ),
     ),
     ...Object.entries(specialFilters).flatMap(([name, condition]) => {
       const value = filters[name]
@@ -43,7 +45,10 @@ export function filterConditions(context: ListContext, filters: Filters): string
 /** The fields by which the list can be filtered and ordered, and the lists of lines themselves, which know months. */
 function filterFields({ doctypes, folder: { id, args, fields } }: ListContext): FieldDef[] {
   const offered = doctypes.queryDoctype(args)<FieldDef[]>(id, [{ filterFields: 1 }], [[{ selTxn: 'filter' }]]) ?? []
-  return [...offered, ...fields.filter((field) => field.type === 'recordset' || (field.id === 'status' && !offered.some(({ id }) => id === 'status')))]
+  return [
+    ...offered,
+    ...fields.filter((field) => field.type === 'recordset' || (field.id === 'status' && !offered.some(({ id }) => id === 'status'))),
+  ]
 }
 
 /** Clients name a field by id or path, nested or with dots. */
@@ -59,7 +64,7 @@ function givenValue(filters: Filters, field: FieldDef): unknown {
 
 function fieldCondition({ folder, param }: ListContext, field: FieldDef, given: unknown): string[] {
   const { match } = fieldTypeOf(field)
-  const column = columnFilters[fieldId(field)]
+  const column = isCustom(field) ? undefined : columnFilters[fieldId(field)]
   if (column) return [column(param, given, field, folder)]
   const value = fieldId(field) === 'status' ? chosenStates(given) : given
   return match ? [match(placeOf(field, param), value, field, folder.values)] : []
@@ -79,8 +84,7 @@ function placeOf(field: FieldDef, param: Param): Place {
 }
 
 const columnFilters: Record<string, (param: Param, value: unknown, field: FieldDef, folder: Folder) => string> = {
-  name: (param, value, field) =>
-    typeof value === 'object' ? refuse(field) : `strpos(lower(name), lower(${param(String(value))})) > 0`,
+  name: (param, value, field) => (typeof value === 'object' ? refuse(field) : `strpos(lower(name), lower(${param(String(value))})) > 0`),
   txnDate(param, value, field, { values: { timezone } }) {
     const { min, max } = isRecord(value) ? value : { min: startOfDay(value, timezone) ?? refuse(field), max: undefined }
     const at = (moment: unknown) => param(toInstant(moment, timezone) ?? refuse(field))
@@ -135,20 +139,26 @@ export function listOrder(context: ListContext, { orderBy, orderDir }: Filters):
   if (!field) throw new Refusal(422, `This list cannot be ordered by "${orderBy}".`)
   const direction = orderDir === 'desc' ? 'desc' : 'asc'
   if (fieldId(field) === 'id') return `id ${direction}`
-  const place = columnOrders[fieldId(field)] ?? storedOrder(field, param)
+  const place = (!isCustom(field) && columnOrders[fieldId(field)]) || storedOrder(folder, field, param)
   const isHidden = hiddenFields(doctypes, folder.args)(folder.id, field)
   return `${isHidden ? `case when ${mayView()} then ${place} end` : place} ${direction} nulls last, id`
 }
 
-const columnOrders: Record<string, string> = { name: 'lower(name)', txnDate: 'txn_date', createdBy: 'created_by' }
+/** The name by which people know a record. */
+const nameOf = (id: string) => `(
+  select lower(coalesce(named.attributes #>> '{customFields,employeeName}', named.name)) from applications.docs as named where named.id = ${id})`
+
+const columnOrders: Record<string, string> = { name: 'lower(name)', txnDate: 'txn_date', createdBy: nameOf('created_by') }
 
 /** Of a list the first line counts, of a range its begin, of picked records the first. */
-function storedOrder(field: FieldDef, param: Param): string {
+function storedOrder({ values }: Folder, field: FieldDef, param: Param): string {
   const path = vyxUtility.getPathTokens(fieldPath(field))
   if (path[0] === 'attributes') path.shift()
   if (field.recordsetId) path.splice(-1, 0, '0')
   const further = { range: ['min'], docpicker: ['0'] }[field.type ?? ''] ?? []
   const place = param([...path, ...further])
+  if (field.type === 'docpicker' && !values.isNamed(pickedFolder(field)))
+    return nameOf(`vyx_number(attributes #>> ${place}::text[])::bigint`)
   const isText = !['number', 'docpicker', 'range'].includes(field.type ?? '')
   return isText ? `lower(attributes #>> ${place}::text[])` : `(attributes #> ${place}::text[])`
 }

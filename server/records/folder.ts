@@ -1,4 +1,4 @@
-import { type DoctypeArgs, permissionRule, type TxnDef, type VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { type DoctypeArgs, type FieldDef, permissionRule, type TxnDef, undeclaredValues, type VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { partnerEnvOf } from 'server/accounts/environment'
 import { businessOf, type Session } from 'server/accounts/sessions'
@@ -15,6 +15,8 @@ export interface Folder extends FolderPlan {
   ownerBusinessId: number
   /** How its values are read and written. */
   values: ValueContext
+  /** The fields of another folder of the same business. */
+  fieldsOf(folderId: string): FieldDef[]
   /** Another business's contacts, of which nothing is open but the rows with the caller's own number. */
   onlyOwnNumber?: boolean
 }
@@ -25,7 +27,8 @@ export interface Folder extends FolderPlan {
  */
 export async function openFolder(system: System, session: Session, doctypeId: unknown, targetBusinessId?: unknown): Promise<Folder> {
   const { id, businessId = businessOf(session) } = addressOf(doctypeId, targetBusinessId)
-  const args = businessId === session.businessId ? await ownArgs(system, session, businessId) : await sharedArgs(system, session, businessId)
+  const args =
+    businessId === session.businessId ? await ownArgs(system, session, businessId) : await sharedArgs(system, session, businessId)
   const plan = id ? folderPlan(system.doctypes, args, id) : null
   const isOpen = plan && (!args.shared || isShared(system.doctypes, args, plan))
   // A business must not be told from one that does not exist, so its contacts open for everybody with a number.
@@ -34,15 +37,20 @@ export async function openFolder(system: System, session: Session, doctypeId: un
   return { ...inContext(system.doctypes, args, plan), onlyOwnNumber }
 }
 
-/** Another folder of the same business, for the same caller. */
-export function folderBeside(doctypes: VyxDoctypes, { args }: Folder, id: string): Folder | undefined {
-  const plan = folderPlan(doctypes, args, id)
-  return plan ? inContext(doctypes, args, plan) : undefined
+function inContext(doctypes: VyxDoctypes, args: DoctypeArgs, plan: FolderPlan): Folder {
+  const values: ValueContext = {
+    timezone: args.env?.timezone ?? '',
+    isNamed: (id) => folderPlan(doctypes, args, id)?.table.named === true,
+    undeclared: (listId) => keysOfLines(plan.id, listId),
+  }
+  const fieldsOf = (id: string) => folderPlan(doctypes, args, id)?.fields ?? []
+  return { ...plan, args, ownerBusinessId: Number(args.businessId), values, fieldsOf }
 }
 
-function inContext(doctypes: VyxDoctypes, args: DoctypeArgs, plan: FolderPlan): Folder {
-  const isNamed = (id: string) => folderPlan(doctypes, args, id)?.table.named === true
-  return { ...plan, args, ownerBusinessId: Number(args.businessId), values: { timezone: args.env?.timezone ?? '', isNamed } }
+/** Keys that lines of a list carry beside their columns. */
+function keysOfLines(folderId: string, listId: string): string[] {
+  const start = `attributes.customFields.${listId}[].`
+  return (undeclaredValues[folderId] ?? []).filter((path) => path.startsWith(start)).map((path) => path.slice(start.length))
 }
 
 function addressOf(doctypeId: unknown, targetBusinessId: unknown): { id: string; businessId?: number } {

@@ -41,7 +41,12 @@ interface Place {
 }
 
 /** The fields that a condition reads, each with its folder, also behind pickers. */
-export function fieldsRead(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, text: string): [folderId: string, field: FieldDef][] {
+export function fieldsRead(
+  doctypes: VyxDoctypes,
+  args: DoctypeArgs,
+  folderId: string,
+  text: string,
+): [folderId: string, field: FieldDef][] {
   const read: [string, FieldDef][] = []
   const placeOf = (id: string): Place => ({ folderId: id, fields: folderPlan(doctypes, args, id)?.fields ?? [] })
 

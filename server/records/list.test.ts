@@ -1,6 +1,9 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { findSession } from 'server/accounts/sessions'
+import { testEngines } from 'server/db/testing'
 import { openTestServer, type TestServer } from 'server/http/testing'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { nameQueries, queryName } from './running-queries'
 import { configure, joinAs, store } from './testing'
 
 const isAdmin = 'env.employee.groups contains "admin"'
@@ -70,7 +73,7 @@ const settings = {
   },
 }
 
-describe('the list of a folder', () => {
+describe.each(testEngines)('the list of a folder on %s', (engine) => {
   let test: TestServer
   let boss: Awaited<ReturnType<TestServer['signUp']>>
   let guard: Awaited<ReturnType<typeof joinAs>>
@@ -78,7 +81,7 @@ describe('the list of a folder', () => {
   let visits: number[]
 
   beforeAll(async () => {
-    test = await openTestServer()
+    test = await openTestServer({}, engine)
     boss = await test.signUp('lists')
     guard = await joinAs(test, boss.businessId, 'Ravi', ['team'])
     await configure(test, boss.businessId, settings)
@@ -104,7 +107,12 @@ describe('the list of a folder', () => {
         },
       },
       { name: "O'Neil", txnDate: '2024-02-28T18:30:00.000Z', createdBy: boss.employeeId, customFields: { rate: 50, status: 'gone' } },
-      { name: '100 done', txnDate: '2024-02-28T18:30:00.000Z', createdBy: boss.employeeId, customFields: { urgent: false, tags: ['done'] } },
+      {
+        name: '100 done',
+        txnDate: '2024-02-28T18:30:00.000Z',
+        createdBy: boss.employeeId,
+        customFields: { urgent: false, tags: ['done'] },
+      },
     ])
   })
   afterAll(() => test.close())
@@ -129,7 +137,12 @@ describe('the list of a folder', () => {
       ownerBusinessId: boss.businessId,
       rowCount: 3,
       attributes: {
-        customFields: { status: { id: 'open', label: 'Open' }, tags: ['open', 'done'], customerId: [customer], lines: [{ qty: 1 }, { siteId: [customer] }] },
+        customFields: {
+          status: { id: 'open', label: 'Open' },
+          tags: ['open', 'done'],
+          customerId: [customer],
+          lines: [{ qty: 1 }, { siteId: [customer] }],
+        },
       },
     })
     expect(body.result[1].attributes.customFields.status).toEqual({ id: 'gone', label: 'gone' })
@@ -163,6 +176,8 @@ describe('the list of a folder', () => {
     [{ orderBy: 'rate', orderDir: 'desc' }, [1, 0, 2]],
     [{ orderBy: 'name' }, [2, 0, 1]],
     [{ orderBy: 'attributes.customFields.lines.qty' }, [0, 1, 2]],
+    [{ orderBy: 'customerId', orderDir: 'desc' }, [0, 1, 2]],
+    [{ orderBy: 'createdBy', orderDir: 'desc' }, [0, 1, 2]],
     [{ orderBy: 'nothing' }, 'This list cannot be ordered by "nothing".'],
     [{ rate: 'many' }, 'Rate is not a number.'],
     [{ id: 'x' }, 'This id is not a number.'],
@@ -187,7 +202,10 @@ describe('the list of a folder', () => {
     expect(body.result.map((row: any) => row.attributes.customFields)).toEqual([
       {},
       { rate: 50 },
-      expect.objectContaining({ rate: 5, customerId: [expect.objectContaining({ name: 'Mill', attributes: { customFields: { city: 'Pune' } } })] }),
+      expect.objectContaining({
+        rate: 5,
+        customerId: [expect.objectContaining({ name: 'Mill', attributes: { customFields: { city: 'Pune' } } })],
+      }),
     ])
   })
 
@@ -234,7 +252,10 @@ describe('the list of a folder', () => {
   })
 
   it('comes page by page without a gap, whatever the order', async () => {
-    const many = Array.from({ length: 250 }, (_, index) => ({ name: `same ${index % 3}`, customFields: { rate: index % 4 ? index % 5 : undefined } }))
+    const many = Array.from({ length: 250 }, (_, index) => ({
+      name: `same ${index % 3}`,
+      customFields: { rate: index % 4 ? index % 5 : undefined },
+    }))
     await store(test, boss.businessId, 'pages', many)
     await configure(test, boss.businessId, { folders: { pages: { customField, txn: {} } } })
     for (const order of [{}, { orderBy: 'name' }, { orderBy: 'rate', orderDir: 'desc' }, { orderBy: 'txnDate' }]) {
@@ -250,7 +271,23 @@ describe('the list of a folder', () => {
     }
   })
 
-  it('can be told to stop', async () => {
-    expect((await boss.post('/control/dbq', { command: 'cancel', params: { clientQueryId: 1 } })).body).toEqual({})
+  it('can be told to stop, by its own session', async () => {
+    const stop = async (client: Pick<typeof boss, 'post'>) =>
+      (await client.post('/control/dbq', { command: 'cancel', params: { clientQueryId: 'slow' } })).body
+    expect(await stop(boss)).toEqual({})
+    if (engine === 'embedded') return
+    const name = queryName((await findSession(test.system, boss.session))!, 'slow')
+    const running = test.system.db.transaction(async (db) => {
+      await nameQueries(db, name)
+      return db.rows('select pg_sleep(2)')
+    })
+    const outcome = running.then(
+      () => 'done',
+      ({ code }) => code,
+    )
+    await stop(guard)
+    await new Promise((resolve) => setTimeout(resolve, 200))
+    await stop(boss)
+    expect(await outcome).toBe('57014')
   })
 })

@@ -5,13 +5,14 @@ import type { Db } from 'server/db'
 import { Refusal } from 'server/http/refusal'
 import type { System } from 'server/system'
 import { createAnswers } from './answers'
-import type { Folder } from './folder'
 import { type Filters, filterConditions, type ListContext, listOrder, unusableFilter } from './filters'
+import type { Folder } from './folder'
 import { createRecords } from './records'
 import { mayOnAll, rightOn, ruleCondition } from './rights'
 import { nameQueries } from './running-queries'
 import type { StoredRecord } from './stored-record'
-import { recordColumns, toRecordRow } from './tables'
+import { type RecordRow, recordColumns } from './tables'
+import { isEmpty } from './values'
 
 export interface ListRequest {
   filters: Filters
@@ -37,15 +38,15 @@ export async function listRecords(system: System, session: Session, folder: Fold
     async (transaction) => {
       await nameQueries(transaction, request.queryName)
       const records = createRecords(doctypes, folder.args, { db: transaction })
-      const found = await readPage(transaction, query, request.page?.offset ?? 0, request.page?.limit ?? mostRows)
-      const rows = found.map(toRecordRow)
+      const rows = await readPage(transaction, query, request.page?.offset ?? 0, request.page?.limit ?? mostRows)
       await records.follow(folder, rows)
       const answer = createAnswers(doctypes, folder, records)
       const mayView = query.oneByOne && rightOn(doctypes, folder.args, folder.id, 'view')
-      const whole = rows.map((row, index) => ({ record: records.whole(folder, row), mayView: found[index].mayView }))
-      const visible = mayView ? whole.filter(({ record }) => mayView(record)) : whole
+      const visible = mayView ? rows.filter((row) => mayView(records.whole(folder, row))) : rows
       const rowCount = mayView ? visible.length : await countRows(transaction, query, request, rows.length)
-      return { result: visible.map((each) => ({ ...answer(each.record, each.mayView ?? undefined), rowCount })), rowCount }
+      const result = visible.map((row) => answer(records.whole(folder, row), row.mayView ?? undefined))
+      for (const record of result) record.rowCount = rowCount
+      return { result, rowCount }
     },
     { timezone: folder.values.timezone },
   )
@@ -85,7 +86,7 @@ function listQuery({ doctypes }: System, session: Session, folder: Folder, filte
   if (!table.ofContacts) conditions.push(`type = ${param(id)}`)
 
   const mayList = !folder.onlyOwnNumber && mayOnAll(doctypes, args, id, 'list')
-  const oneByOne = !mayList && rule === undefined && filters.id !== undefined
+  const oneByOne = !mayList && rule === undefined && !isEmpty(filters.id)
   if (!mayList && !oneByOne) {
     const condition = mayView()
     if (condition === 'false' || condition === 'null') return undefined
@@ -117,20 +118,18 @@ function ownNumberCondition({ verifiedMobile, env }: Session, { table }: Folder,
   return [`(type = 'team' and attributes ->> 'mobile' = ${param(verifiedMobile)} and attributes ->> 'mobileCountryId' = ${country})`]
 }
 
-type FoundRow = Parameters<typeof toRecordRow>[0] & { mayView: boolean | null }
+type FoundRow = RecordRow & { mayView: boolean | null }
 
 /** Deep pages walk the index only: the ids are picked first, then their rows are read. */
 function readPage(db: Db, query: ListQuery, offset: number, limit: number): Promise<FoundRow[]> {
   const { folder, where, orderBy, mayView, values } = query
   const { name } = folder.table
   return db.rows<FoundRow>(
-    `select ${recordColumns}, (${mayView}) as "mayView"
-     from (
-       select id as page_id from ${name}, (select $1::jsonb as env) as caller where ${where}
+    `select ${recordColumns}, (${mayView}) as "mayView" from ${name}, (select $1::jsonb as env) as caller
+     where owner_business_id = $2 and id = any(array(
+       select id from ${name}, (select $1::jsonb as env) as caller where ${where}
        order by ${orderBy} limit $${values.length + 1} offset $${values.length + 2}
-     ) as page, (select $1::jsonb as env) as caller, ${name}
-     where id = page_id and owner_business_id = $2
-     order by ${orderBy}`,
+     )) order by ${orderBy}`,
     [...values, limit, offset],
   )
 }

@@ -2,20 +2,25 @@ import type { DoctypeArgs, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { followEmployees } from 'server/accounts/employee-accounts'
 import type { Session } from 'server/accounts/sessions'
 import { Refusal } from 'server/http/refusal'
+import { createSequences, type Sequences } from 'server/instance/sequences'
+import { raiseTakers } from 'server/settings/change'
 import type { FolderPlan } from './folder-plan'
 import { type Connection, createRecords, type Records } from './records'
-import { type RecordRow, recordColumns, toRecordRow } from './tables'
+import { type RecordRow, recordColumns } from './tables'
 
 /** The records of one business as a transaction finds and leaves them. */
 export interface RecordStore {
   records: Records
+  sequences: Sequences
   /** Present records, locked until the transaction ends. Missing ones are left out. */
   lock(folder: FolderPlan, ids: (number | string)[]): Promise<RecordRow[]>
-  /** Numbers for new records. */
+  /** Numbers for new records and people. */
   drawIds(count: number): Promise<number[]>
+  /** Draws numbers beforehand. */
+  reserveIds(count: number): Promise<void>
   /** Keeps a new or changed row, or one that was marked as deleted, for the next `flush`. */
   put(folder: FolderPlan, row: RecordRow): void
-  /** Writes what was kept, a table at a time. */
+  /** Writes what was kept, a table at a time. A function that asks the database itself calls it before. */
   flush(): Promise<void>
   /** After a savepoint was taken back: everything is read anew. */
   forget(): void
@@ -31,10 +36,11 @@ export function createRecordStore(doctypes: VyxDoctypes, args: DoctypeArgs, sess
   const records = createRecords(doctypes, args, connection)
   const locked = new Map<string, RecordRow>()
   let pending = new Map<string, Pending>()
-  let ids: number[] = []
+  const ids: number[] = []
 
   return {
     records,
+    sequences: createSequences(args, connection),
     async lock(folder, wanted) {
       const unknown = wanted.filter((id) => !locked.has(keyOf(folder, id)))
       if (unknown.length) {
@@ -46,14 +52,10 @@ export function createRecordStore(doctypes: VyxDoctypes, args: DoctypeArgs, sess
       return wanted.flatMap((id) => locked.get(keyOf(folder, id)) ?? []).filter(({ deleted }) => !deleted)
     },
     async drawIds(count) {
-      if (ids.length < count) {
-        const drawn = await connection.db.rows<{ id: number }>(`select nextval('applications.ids') as id from generate_series(1, $1::int)`, [
-          count - ids.length,
-        ])
-        ids = [...ids, ...drawn.map(({ id }) => id)]
-      }
+      if (ids.length < count) await reserveIds(count - ids.length)
       return ids.splice(0, count)
     },
+    reserveIds,
     put(folder, row) {
       const key = keyOf(folder, row.id)
       const isNew = pending.get(key)?.isNew ?? !locked.has(key)
@@ -68,36 +70,47 @@ export function createRecordStore(doctypes: VyxDoctypes, args: DoctypeArgs, sess
         if (table.endsWith('true')) await insertRows(rows)
         else await updateRows(rows)
       }
+      // A partner's groups decide which folders he sees.
+      if (written.some(({ folder }) => folder.id === 'partners')) await raiseTakers(connection.db, Number(args.businessId))
       const employees = written.filter(({ folder }) => folder.id === 'employees').map(({ row }) => row.id as number)
-      if (employees.length) await followEmployees(connection.db, Number(args.businessId), employees, session.key)
+      if (!employees.length) return
+      await followEmployees(connection.db, Number(args.businessId), employees, session.key)
+      forget()
     },
-    forget() {
-      records.forget()
-      locked.clear()
-      pending.clear()
-    },
+    forget,
+  }
+
+  function forget() {
+    records.forget()
+    locked.clear()
+    pending.clear()
+  }
+
+  async function reserveIds(count: number) {
+    const sql = "select nextval('applications.ids') as id from generate_series(1, $1::int)"
+    for (const { id } of await connection.db.rows<{ id: number }>(sql, [count])) ids.push(id)
   }
 
   async function lockRows({ id, table }: FolderPlan, wanted: (number | string)[]): Promise<RecordRow[]> {
-    const rows = await connection.db.rows<Parameters<typeof toRecordRow>[0]>(
+    return connection.db.rows<RecordRow>(
       `select ${recordColumns} from ${table.name}
        where owner_business_id = $1 and id = any($2::${table.named ? 'text' : 'bigint'}[]) and deleted_at is null ${table.ofContacts ? '' : 'and type = $3'}
        order by id for update`,
       [args.businessId, wanted, ...(table.ofContacts ? [] : [id])],
     )
-    return rows.map(toRecordRow)
   }
 
   /** A name that was deleted is free again: its row is written over. */
   async function insertRows(rows: Pending[]) {
     const { table, label } = rows[0].folder
     const inserted = await connection.db.rows(
-      `insert into ${table.name} as known (id, owner_business_id, type, created_by, name, txn_date, attributes)
-       select id, $1, type, "createdBy", name, "txnDate", attributes from ${valuesOf(table.named)}
+      `insert into ${table.name} as known (id, owner_business_id, type, created_by, name, txn_date, creation_date, last_modified, attributes)
+       select id, $1, type, "createdBy", name, "txnDate", "creationDate", "lastModified", attributes from ${valuesOf(table.named)}
        ${
          table.named
            ? `on conflict (owner_business_id, id) do update set type = excluded.type, created_by = excluded.created_by, name = excluded.name,
-                txn_date = excluded.txn_date, attributes = excluded.attributes, creation_date = now(), last_modified = now(), deleted_at = null
+                txn_date = excluded.txn_date, attributes = excluded.attributes, creation_date = excluded.creation_date,
+                last_modified = excluded.last_modified, deleted_at = null
               where known.deleted_at is not null`
            : ''
        } returning id`,
@@ -110,7 +123,8 @@ export function createRecordStore(doctypes: VyxDoctypes, args: DoctypeArgs, sess
     const { table } = rows[0].folder
     await connection.db.rows(
       `update ${table.name} as known
-       set type = changed.type, name = changed.name, txn_date = changed."txnDate", attributes = changed.attributes, last_modified = now(),
+       set type = changed.type, name = changed.name, txn_date = changed."txnDate", attributes = changed.attributes,
+         last_modified = changed."lastModified",
          deleted_at = case when changed.deleted then now() end
        from ${valuesOf(table.named)} where known.owner_business_id = $1 and known.id = changed.id`,
       [args.businessId, JSON.stringify(rows.map(({ row }) => row))],
@@ -120,12 +134,16 @@ export function createRecordStore(doctypes: VyxDoctypes, args: DoctypeArgs, sess
 
 const valuesOf = (named = false) =>
   `jsonb_to_recordset($2::jsonb) as changed (id ${named ? 'text' : 'bigint'}, type text, "createdBy" bigint, name text,
-     "txnDate" timestamptz, deleted boolean, attributes jsonb)`
+     "txnDate" timestamptz, "creationDate" timestamptz, "lastModified" timestamptz, deleted boolean, attributes jsonb)`
 
 const keyOf = ({ table }: FolderPlan, id: number | string) => `${table.name}/${id}`
 
 function grouped<Entry>(entries: Entry[], nameOf: (entry: Entry) => string): Map<string, Entry[]> {
   const groups = new Map<string, Entry[]>()
-  for (const entry of entries) groups.set(nameOf(entry), [...(groups.get(nameOf(entry)) ?? []), entry])
+  for (const entry of entries) {
+    const known = groups.get(nameOf(entry))
+    if (known) known.push(entry)
+    else groups.set(nameOf(entry), [entry])
+  }
   return groups
 }

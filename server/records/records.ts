@@ -3,7 +3,7 @@ import type { Db } from 'server/db'
 import { isRecord } from './dates'
 import { type FolderPlan, fieldId, folderPlan } from './folder-plan'
 import type { StoredRecord } from './stored-record'
-import { type RecordRow, recordColumns, toRecordRow } from './tables'
+import { type RecordRow, recordColumns } from './tables'
 import { fieldTypeOf, isEmpty, pickedFolder } from './values'
 
 /**
@@ -16,7 +16,7 @@ export interface Records {
   follow(folder: FolderPlan, rows: RecordRow[]): Promise<void>
   whole(folder: FolderPlan, row: RecordRow): StoredRecord
   /** The ids that belong to no present record of the folder. */
-  missing(folder: FolderPlan, ids: (number | string)[]): Promise<(number | string)[]>
+  missing(folderId: string, ids: (number | string)[]): Promise<(number | string)[]>
   /** The row of a record that was just stored. */
   put(folder: FolderPlan, row: RecordRow): void
   /** Everything is read anew. */
@@ -58,7 +58,9 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
       await readNames(wanted)
     },
     whole: (folder, row) => build(folder, row, 0),
-    async missing(folder, ids) {
+    async missing(folderId, ids) {
+      const folder = folderPlan(doctypes, args, folderId)
+      if (!folder) return ids
       const wanted = new Wanted()
       for (const id of ids) wanted.add(folder, id)
       await readMissing(wanted)
@@ -98,14 +100,14 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
   async function readMissing(wanted: Wanted) {
     for (const [table, ids] of wanted.unknownIn(rows)) {
       const isNamed = wanted.isNamed(table)
-      const found = await connection.db.rows<Parameters<typeof toRecordRow>[0]>(
+      const found = await connection.db.rows<RecordRow>(
         // A creator may belong to a business that the folder is shared with.
         `select ${recordColumns} from ${table}
          where id = any($1::${isNamed ? 'text' : 'bigint'}[]) and (owner_business_id = $2 ${table === employees?.table.name ? `or type = 'employees'` : ''})`,
         [ids, args.businessId],
       )
       for (const id of ids) rows.set(`${table}/${id}`, null)
-      for (const row of found.map(toRecordRow)) rows.set(`${table}/${row.id}`, row)
+      for (const row of found) rows.set(`${table}/${row.id}`, row)
     }
   }
 
@@ -174,16 +176,16 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
 }
 
 /** The records that a row picked, as pairs of folder and id. */
-function* picksIn(folder: FolderPlan, row: RecordRow): Generator<[folderId: string, id: number | string]> {
+export function* picksIn(folder: FolderPlan, row: RecordRow): Generator<[folderId: string, id: number | string]> {
   const values = row.attributes.customFields ?? {}
   for (const field of folder.converted) {
     const value = values[fieldId(field)]
     if (isEmpty(value)) continue
     if (field.type !== 'recordset') yield* idsIn(pickedFolder(field), value)
-    else {
+    else if (Array.isArray(value)) {
       for (const column of field.recordDef ?? []) {
         const folderId = pickedFolder(column)
-        if (folderId) for (const line of value as unknown[]) if (isRecord(line)) yield* idsIn(folderId, line[fieldId(column)])
+        if (folderId) for (const line of value) if (isRecord(line)) yield* idsIn(folderId, line[fieldId(column)])
       }
     }
   }

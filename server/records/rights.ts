@@ -1,8 +1,9 @@
 /** Who may do what with which records, asked of the doctype engine; and the same rule as a condition of a query. */
+import { expressionsOf } from 'core/brxl/components/per-library'
 import { keptPerSettings } from 'core/brxl/components/settings'
 import { type DoctypeArgs, type PermissionRule, permissionRule, type TxnDef, type VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { parse, processNodes } from 'expressions/parse'
+import { type ExprNode, parse, processNodes, toExprString } from 'expressions/parse'
 import { startOfDay } from './dates'
 import type { StoredRecord } from './stored-record'
 
@@ -19,12 +20,10 @@ export function mayOnAll(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: str
   return permittedTxns(doctypes, args, folderId, anyRecord).has(txnId)
 }
 
-/** Whether the caller may run a transaction on a record. A rule that reads nothing of the record is asked once. */
+/** Whether the caller may run a transaction on a record. */
 export function rightOn(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, txnId: string): (record: StoredRecord) => boolean {
-  if (readsRecord(ruleOf(doctypes, args, folderId, txnId)))
-    return (record) => permittedTxns(doctypes, args, folderId, record).has(txnId)
-  const answer = mayOnAll(doctypes, args, folderId, txnId)
-  return () => answer
+  const open = openRule(doctypes, args, folderId, txnId)
+  return typeof open === 'boolean' ? () => open : (record) => permittedTxns(doctypes, args, folderId, record).has(txnId)
 }
 
 /**
@@ -32,14 +31,12 @@ export function rightOn(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: stri
  * rule that has no SQL form.
  */
 export function ruleCondition(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, txnId: string): string | boolean | undefined {
-  const rule = ruleOf(doctypes, args, folderId, txnId)
-  if (!readsRecord(rule)) return mayOnAll(doctypes, args, folderId, txnId)
-  if (typeof rule === 'boolean') return rule
-  if (rule.partnerGroups && vyxUtility.intersection(rule.partnerGroups, args.partnerEnv?.groups).length === 0) return false
+  const open = openRule(doctypes, args, folderId, txnId)
+  if (typeof open === 'boolean') return open
   // A condition holds the day on which it was compiled.
+  const compiled = conditions(args, JSON.stringify([folderId, open, args.env?.timezone]), () => ({}))
   const today = startOfDay(new Date(), args.env?.timezone ?? '')
-  const compiled = conditions(args, [folderId, txnId, args.shared, args.env?.timezone].join(), () => ({ day: '', sql: undefined }))
-  if (compiled.day !== today) Object.assign(compiled, { day: today, sql: allTexts(doctypes, args, folderId, rule.texts) })
+  if (compiled.day !== today) Object.assign(compiled, { day: today, sql: allTexts(doctypes, args, folderId, open) })
   return compiled.sql
 }
 
@@ -66,19 +63,48 @@ function ruleOf(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, txnI
   return txn ? permissionRule(args, txn) : false
 }
 
-function readsRecord(rule: PermissionRule): boolean {
-  return typeof rule !== 'boolean' && rule.texts.some(namesField)
+/** What is left of a rule once everything that only asks about the caller is answered: of "admin or own record" often nothing. */
+function openRule(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, txnId: string): boolean | string[] {
+  const rule = ruleOf(doctypes, args, folderId, txnId)
+  if (typeof rule === 'boolean') return rule
+  if (rule.partnerGroups && vyxUtility.intersection(rule.partnerGroups, args.partnerEnv?.groups).length === 0) return false
+  const texts = rule.texts.map((text) => settle(doctypes, args, text))
+  if (texts.includes(false)) return false
+  const open = texts.filter((text) => typeof text === 'string')
+  return open.length === 0 || open
 }
 
-/** A text that cannot be read counts as one that does: whoever runs it learns what is wrong. */
-function namesField(text: string): boolean {
-  let found = false
+function settle(doctypes: VyxDoctypes, args: DoctypeArgs, text: string): boolean | string {
+  const evaluate = expressionsOf(doctypes).run({ row: {} }, args)
+  const statements = readable(text)
+  // Whoever runs an unreadable text learns what is wrong with it.
+  if (statements?.length !== 1) return text
+  const settled = settleNode(statements[0], (node) => Boolean(evaluate({ expr: toExprString([node]) })))
+  return typeof settled === 'boolean' ? settled : toExprString([settled])
+}
+
+function readable(text: string): ExprNode[] | undefined {
   try {
-    processNodes(parse(text), (node) => {
-      if (node.type === 'Identifier' && !/^env\b/.test(node.value)) found = true
-    })
-    return found
+    return parse(text)
   } catch {
-    return true
+    return undefined
   }
+}
+
+function settleNode(node: ExprNode, answer: (node: ExprNode) => boolean): boolean | ExprNode {
+  if (!readsRecord(node)) return answer(node)
+  if (node.type !== 'Operator' || (node.value !== 'and' && node.value !== 'or')) return node
+  const [left, right] = [settleNode(node.left, answer), settleNode(node.right, answer)]
+  const decisive = node.value === 'or'
+  if (left === decisive || right === decisive) return decisive
+  if (typeof left === 'boolean') return right
+  return typeof right === 'boolean' ? left : { ...node, left, right }
+}
+
+function readsRecord(node: ExprNode): boolean {
+  let found = false
+  processNodes([node], (each) => {
+    if (each.type === 'Identifier' && !/^env\b/.test(each.value)) found = true
+  })
+  return found
 }

@@ -1,7 +1,7 @@
 import { keptPerSettings } from 'core/brxl/components/settings'
 import type { DoctypeArgs, FieldDef, ReferencePath, VyxDoctypes } from 'core/lib/vyx-doctypes'
-import { vyxUtility } from 'core/utils/vyx-utility'
 import { markupPaths } from 'core/utils/vyx-template'
+import { vyxUtility } from 'core/utils/vyx-utility'
 import { type FolderPlan, fieldId, fieldPath, folderPlan } from './folder-plan'
 
 export interface ShownFields {

@@ -42,21 +42,9 @@ export interface Attributes {
   [key: string]: unknown
 }
 
-/** Unqualified, so that conditions of rules can stand in the same query. */
-export const recordColumns = `id, type, name, txn_date as "txnDate", created_by as "createdBy", creation_date as "creationDate",
-  last_modified as "lastModified", owner_business_id as "ownerBusinessId", deleted_at is not null as deleted, attributes`
+const isoText = (column: string) => `to_char(${column} at time zone 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"')`
 
-type FromDatabase = Omit<RecordRow, 'txnDate' | 'creationDate' | 'lastModified'> & {
-  txnDate: Date | null
-  creationDate: Date
-  lastModified: Date
-}
-
-export function toRecordRow({ txnDate, creationDate, lastModified, ...row }: FromDatabase): RecordRow {
-  return {
-    ...row,
-    txnDate: txnDate && txnDate.toISOString(),
-    creationDate: creationDate.toISOString(),
-    lastModified: lastModified.toISOString(),
-  }
-}
+/** What a `RecordRow` is read from. Unqualified, so that conditions of rules can stand in the same query. */
+export const recordColumns = `id, type, name, created_by as "createdBy", ${isoText('txn_date')} as "txnDate",
+  ${isoText('creation_date')} as "creationDate", ${isoText('last_modified')} as "lastModified",
+  owner_business_id as "ownerBusinessId", deleted_at is not null as deleted, attributes`

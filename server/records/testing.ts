@@ -16,7 +16,10 @@ export async function configure({ system }: TestServer, businessId: number, sett
   for (const [kind, entries] of Object.entries(settings)) {
     const [application, type] = places[kind as keyof TestSettings]
     for (const [id, entry] of Object.entries(entries ?? {})) {
-      const value = kind === 'folders' ? { id, label: id, templateId: 'tracking', enabled: true, ...(entry as FolderRow) } : { id, ...(entry as object) }
+      const value =
+        kind === 'folders'
+          ? { id, label: id, templateId: 'tracking', enabled: true, ...(entry as FolderRow) }
+          : { id, ...(entry as object) }
       await system.db.rows(
         `insert into applications.settings (owner_business_id, application, setting_type, business_id, entry_id, value)
          values ($1, $2, $3, $1, $4, $5)

@@ -43,7 +43,8 @@ const types: Record<string, FieldType> = {
   },
   switch: {
     store: storeSwitch,
-    match: (place, value, field) => (storeSwitch(value, field) ? place.has([true]) : place.is((stored) => `(${stored} = 'true') is not true`)),
+    match: (place, value, field) =>
+      storeSwitch(value, field) ? place.has([true]) : place.is((stored) => `(${stored} = 'true') is not true`),
   },
   date: { store: (value, field, { timezone }) => startOfDay(value, timezone) ?? refuse(field, 'a date'), match: onDay },
   range: { store: storeRange, match: overlaps },
@@ -131,7 +132,9 @@ function storeRange(value: unknown, field: FieldDef, context: ValueContext) {
     if (isEmpty(value[name])) return { [name]: null }
     if (field.rangeType === 'time') return { [name]: storeScalar(value[name], field) }
     const isDate = field.rangeType === 'date' || field.rangeType === 'datetime-local'
-    return { [name]: isDate ? (toInstant(value[name], context.timezone) ?? refuse(field, 'a range of dates')) : storeNumber(value[name], field) }
+    return {
+      [name]: isDate ? (toInstant(value[name], context.timezone) ?? refuse(field, 'a range of dates')) : storeNumber(value[name], field),
+    }
   }
   const range = { ...end('min'), ...end('max') }
   return Object.keys(range).length ? range : undefined
@@ -216,11 +219,15 @@ function overlaps(place: Place, value: unknown, field: FieldDef, { timezone }: V
   const ends = (stored: string) => [`(${stored} -> 'min')`, `(${stored} -> 'max')`]
   const isDate = field.rangeType === 'date' || field.rangeType === 'datetime-local'
   if (isRecord(value) && !isDate) {
-    const end = (each: unknown) => (isEmpty(each) ? undefined : JSON.stringify(storeRange({ min: each }, field, { timezone } as ValueContext)?.min))
+    const end = (each: unknown) =>
+      isEmpty(each) ? undefined : JSON.stringify(storeRange({ min: each }, field, { timezone } as ValueContext)?.min)
     const [min, max] = [end(value.min), end(value.max)]
     return place.is((stored) => {
       const [from, to] = ends(stored)
-      const tests = [max && `coalesce(${from} <= ${place.param(max)}::jsonb, true)`, min && `coalesce(${to} >= ${place.param(min)}::jsonb, true)`]
+      const tests = [
+        max && `coalesce(${from} <= ${place.param(max)}::jsonb, true)`,
+        min && `coalesce(${to} >= ${place.param(min)}::jsonb, true)`,
+      ]
       return `(${[`${stored} is not null`, ...tests.filter(Boolean)].join(' and ')})`
     })
   }
@@ -229,14 +236,7 @@ function overlaps(place: Place, value: unknown, field: FieldDef, { timezone }: V
 }
 
 /** Stored dates are ISO texts, so their order is that of their characters, whatever else an old record may hold there. */
-function within(
-  place: Place,
-  ends: (stored: string) => string[],
-  field: FieldDef,
-  timezone: string,
-  min: unknown,
-  max: unknown,
-): string {
+function within(place: Place, ends: (stored: string) => string[], field: FieldDef, timezone: string, min: unknown, max: unknown): string {
   const instant = (value: unknown) => (isEmpty(value) ? undefined : (toInstant(value, timezone) ?? refuse(field, 'a date')))
   const [first, last] = [instant(min), instant(max)]
   return place.is((stored) => {
@@ -247,7 +247,8 @@ function within(
 }
 
 function hasOption(place: Place, value: unknown, field: FieldDef, context: ValueContext): string {
-  const ids = pickedFolder(field) && !field.allowMultiple ? storePicked(value, field, context) : listOf(value).map((each) => optionId(field, each))
+  const ids =
+    pickedFolder(field) && !field.allowMultiple ? storePicked(value, field, context) : listOf(value).map((each) => optionId(field, each))
   // The id of an option is a text or a number, whatever the client makes of it.
   const either = ids.flatMap((id) => (typeof id === 'string' && id.trim() !== '' && Number.isFinite(Number(id)) ? [id, Number(id)] : [id]))
   return place.has(either.map((id) => (field.allowMultiple ? [id] : id)))

@@ -1,4 +1,11 @@
+import { fillUniqueValues, uniqueFieldsIn } from 'server/instance/unique-values'
+import { folderPlan } from 'server/records/folder-plan'
 import type { Change } from './change'
 
 /** A new rule of uniqueness counts for the records that are there already. */
-export function followConstraints(_change: Change, _folderId: string, _constraints: string | undefined) {}
+export function followConstraints({ system, db, businessId, before, afterwards }: Change, folderId: string, constraints?: string) {
+  afterwards(async () => {
+    const folder = folderPlan(system.doctypes, before, folderId)
+    if (folder) await fillUniqueValues(db, businessId, folder, uniqueFieldsIn(constraints))
+  })
+}

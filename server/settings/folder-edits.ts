@@ -97,10 +97,7 @@ function withStoredFunctions(txn: TxnDef, stored?: TxnDef): TxnDef {
   return { ...txn, ...Object.fromEntries(handlers.map((handler) => [handler, stored?.[handler] ?? null])) }
 }
 
-export const deleteDefinition =
-  (_type: SettingType) =>
-  ({ stored, below }: Edit): FolderRow =>
-    withValueAt(stored, below, undefined)
+export const deleteDefinition = ({ stored, below }: Edit): FolderRow => withValueAt(stored, below, undefined)
 
 /** The sharing page sends all transactions back. Only who gets them is taken from it. */
 export function writeSharing({ change, key, stored, posted }: Edit): FolderRow {

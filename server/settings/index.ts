@@ -29,7 +29,7 @@ interface Entry {
   value: unknown
 }
 
-const keptTrees = 300
+const keptTrees = 100
 const noSettings: BusinessSettings = Object.freeze({})
 
 export function createSettings(): Settings {

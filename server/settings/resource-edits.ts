@@ -3,6 +3,7 @@ import type { DataSourceDef, FolderRow, SequenceDef } from 'core/lib/vyx-doctype
 import { recordIn } from 'server/http/body'
 import { Refusal } from 'server/http/refusal'
 import { fieldId, folderPlan, isCustom } from 'server/records/folder-plan'
+import { booleanCondition } from 'server/records/rights'
 import { storedValue } from 'server/records/values'
 import type { Edit } from './edits'
 import { fieldsOf } from './shared-folders'
@@ -77,8 +78,19 @@ export function deleteSequence({ change, key }: Edit) {
 export function writeFilter(edit: Edit): Json {
   const filter = recordIn(edit.posted) as Json
   nameIn(edit)
+  refuseWrongCondition(edit, filter)
   refuseTemplate('The row template', 'row', filter.previewTemplate)
   return filter
+}
+
+/** A view may be the one with which its folder opens, for everybody. */
+function refuseWrongCondition({ change: { system, before } }: Edit, { doctypeId, brixel }: Json) {
+  if (typeof brixel !== 'string' || !brixel.trim()) return
+  try {
+    booleanCondition(system.doctypes, before, String(doctypeId), brixel)
+  } catch (failure) {
+    throw new Refusal(422, `The condition cannot be used. ${reasonOf(failure)}`)
+  }
 }
 
 export function writeReport(edit: Edit): Json {

@@ -12,20 +12,13 @@ export function isSharedWith(folder: FolderRow | undefined, groups: string[]): b
 /** The settings of `owner` as a partner sees them; nothing when he gets no folder. */
 export function sharedPart(tree: BusinessSettings, owner: number, groups: string[]): BusinessSettings | undefined {
   const folders = Object.entries(entriesOf<FolderRow>(tree, { application: 'folders', type: 'folder', businessId: owner }))
-    .filter(([, folder]) => isSharedWith(folder, groups))
-    .map(([id, folder]) => [id, sharedRow(folder)] as const)
-  if (folders.length === 0) return undefined
+  const shared = Object.fromEntries(folders.filter(([, row]) => isSharedWith(row, groups)).map(([id, row]) => [id, sharedRow(row)]))
+  if (Object.keys(shared).length === 0) return undefined
   const { name } = entriesOf(tree, { application: 'resources', type: 'profile', businessId: owner }).profile ?? {}
   return {
-    folders: { folder: { [owner]: Object.fromEntries(folders) } },
+    folders: { folder: { [owner]: shared } },
     resources: {
-      datasource: {
-        [owner]: sourcesOf(
-          tree,
-          owner,
-          folders.map(([, folder]) => folder),
-        ),
-      },
+      datasource: { [owner]: sourcesOf(tree, owner, Object.values(shared)) },
       profile: { [owner]: { profile: { name } } },
     },
   }
@@ -33,7 +26,8 @@ export function sharedPart(tree: BusinessSettings, owner: number, groups: string
 
 const isShared = ({ sharedGroups, sharedPermissions }: TxnDef) => Boolean(sharedGroups?.length || sharedPermissions?.trim())
 
-function sharedRow({ constraints: _, ...folder }: FolderRow): FolderRow {
+/** Without what tells of the owner's other folders. */
+function sharedRow({ constraints: _, referencedBy: _others, ...folder }: FolderRow): FolderRow {
   return { ...folder, txn: Object.fromEntries(Object.entries(folder.txn ?? {}).filter(([, txn]) => isShared(txn))) }
 }
 

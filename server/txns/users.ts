@@ -5,14 +5,15 @@ import { keepAdministrator } from 'server/accounts/employee-accounts'
 import { hashPassword } from 'server/accounts/passwords'
 import { businessOf, endSession, endSessionsOf, isAdmin, type Session } from 'server/accounts/sessions'
 import { handleWithoutBusiness, signIn } from 'server/accounts/sign-in'
-import type { Db } from 'server/db'
 import { textsIn } from 'server/http/body'
 import { Refusal } from 'server/http/refusal'
 import { administratorsOf, notify } from 'server/notifications'
 import { provisionBusiness } from 'server/provisioning'
+import { freeHandle } from 'server/provisioning/free-handle'
 import { changeSettings } from 'server/settings/change'
 import { applyModules } from 'server/settings/modules'
 import type { System } from 'server/system'
+import { applyTxn } from './apply'
 import type { SystemFunction, SystemRow } from './system-txn'
 
 /** The own account and those of the own business; the administrators of the platform find all. */
@@ -27,6 +28,14 @@ export async function findAccount({ db, config }: System, session: Session, id: 
 }
 
 export const userFunctions: Record<string, SystemFunction> = {
+  /** A new colleague: accounts follow the records in `employees`. */
+  async vyx_users_txn_create({ system, session, input }) {
+    if (!isAdmin(session)) throw new Refusal(403, 'Only administrators can add people.')
+    const { name, password } = textsIn(input, 'name', 'password')
+    const userInput = { name, attributes: { customFields: { employeeName: name, password } } }
+    return applyTxn(system, session, { txnId: 'create', id: null, doctypeId: 'employees', userInput })
+  },
+
   async vyx_users_txn_edit({ system, session, input }) {
     const hash = await hashPassword(textsIn(input, 'password').password)
     await system.db.transaction((db) => changePassword(db, session.userId, hash, session.key))
@@ -119,23 +128,4 @@ export const userFunctions: Record<string, SystemFunction> = {
 function modulesIn({ erp, fieldAutomation }: Record<string, unknown>): ModuleChoice {
   const isOn = (value: unknown) => (value === undefined || value === null ? undefined : value === true || value === 'true')
   return { erp: isOn(erp), fieldAutomation: isOn(fieldAutomation) }
-}
-
-/** A handle of the letters of the name, with a number where somebody else has it. */
-async function freeHandle(db: Db, name: string): Promise<string> {
-  const letters = name
-    .normalize('NFKD')
-    .replace(/[^\w\s-]/g, '')
-    .trim()
-    .replace(/[\s-]+/g, '-')
-    .toLowerCase()
-    .slice(0, 24)
-  const base = letters.length >= 3 ? letters : `firm-${letters}`
-  const taken = await db.rows<{ handle: string }>(
-    "select lower(handle) as handle from directory.businesses where lower(handle) like $1 || '%'",
-    [base],
-  )
-  const known = new Set([handleWithoutBusiness, ...taken.map(({ handle }) => handle)])
-  const candidates = [base, ...Array.from({ length: known.size + 1 }, (_, index) => `${base}-${index + 2}`)]
-  return candidates.find((handle) => !known.has(handle))!
 }

@@ -10,13 +10,16 @@ export function followBrowserBack({ depth, leave }: { depth: () => number; leave
 
   watch(depth, follow)
   addEventListener('popstate', async ({ state }) => {
+    const wentBack = depthIn(state) < reached
     reached = depthIn(state)
-    if (!isStepping && reached < depth()) await leave()
-    isStepping = false
+    if (isStepping) isStepping = false
+    else if (reached < depth()) await leave()
+    // Entries that an earlier visit left behind lead nowhere.
+    else if (wentBack) return history.go(depth() - reached - 1)
     follow()
   })
 
-  /** After a page that stayed, or a step forward again, the two are brought together as well. */
+  /** Also brings the two together after a page that stayed, and after the browser's Forward. */
   function follow() {
     if (isStepping) return
     while (reached < depth()) history.pushState({ depth: ++reached }, '')

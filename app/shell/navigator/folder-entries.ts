@@ -1,6 +1,6 @@
+import type { BusinessDoctypes } from 'app/data/doctypes'
 import type { Services } from 'app/services'
 import type { ClientConfig, UserEnv } from 'core/lib/vyx-doctypes'
-import type { BusinessDoctypes } from 'app/data/doctypes'
 import type { ViewState } from './view-states'
 
 /** A tile: a container, a folder, or a link to a folder with a fixed filter. */
@@ -116,7 +116,8 @@ export function createFolderEntries(services: Services): FolderEntries {
 
   /** Folders that the business made itself. */
   function getCustomFolders(): FolderEntry[] {
-    const isOfSystem = (folderId: string | number) => ['blank', 'addressbook'].includes(String(folderId)) || ask('getFolderConf', { folderId, isSignup: true })
+    const isOfSystem = (folderId: string | number) =>
+      ['blank', 'addressbook'].includes(String(folderId)) || ask('getFolderConf', { folderId, isSignup: true })
     return (ask<FolderEntry[]>('availableFoldersOfAllTypes') ?? []).filter(({ id }) => !isOfSystem(id))
   }
 

@@ -1,5 +1,5 @@
-import { computed, shallowRef } from 'vue'
 import type { Services } from 'app/services'
+import { computed, shallowRef } from 'vue'
 import { fullPagePath, hasPage } from '../pages'
 import type { FolderEntry } from './folder-entries'
 import { createPageStack, type OpenPage, type PageOptions, type StackElement } from './page-stack'
@@ -44,8 +44,12 @@ export interface Navigator {
   goTo(breadcrumb: ViewState): Promise<void>
   /** Makes an open page a step of the way; pages ask for it through `usePage({ record: true })`. */
   record(page: OpenPage): void
+  /** Options with which the page opens again as it is now, after a reload and from its breadcrumb. */
+  keep(page: OpenPage, options: PageOptions): void
 
   readonly breadcrumbs: ViewState[]
+  /** The step on which the user stands; none on a page that is no step. */
+  readonly current: ViewState | undefined
   readonly viewStates: ViewState[]
   /** Number of steps that lead back from here. */
   readonly depth: number
@@ -53,6 +57,8 @@ export interface Navigator {
   canGoBack(page?: OpenPage): boolean
   /** What the home screen shows. */
   readonly tiles: FolderEntry[]
+  /** Name of the container that the home screen shows; none where nothing lies before it. */
+  readonly containerLabel: string | undefined
 }
 
 const homePage = 'partials/folders.html'
@@ -90,7 +96,8 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
         viewStates.value = []
       }),
     pop: () => move(pop),
-    backTo: (address, options = {}) => (options.keep ? move(() => leavePages(earlier(address) + 1)) : open(address, options, () => earlier(address))),
+    backTo: (address, options = {}) =>
+      options.keep ? move(() => leavePages(earlier(address) + 1)) : open(address, options, () => earlier(address)),
     find(address) {
       const position = pages.findLastIndex((page) => page.address === address)
       return position < 0 ? undefined : position
@@ -104,9 +111,13 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
     restore,
     goTo,
     record,
+    keep,
 
     get breadcrumbs() {
       return breadcrumbs.value
+    },
+    get current() {
+      return pages.length > 1 ? pages.at(-1)!.viewState : containers.value.at(-1)
     },
     get viewStates() {
       return viewStates.value
@@ -117,6 +128,9 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
     canGoBack: (page = pages.at(-1)!) => depthOf(pages.indexOf(page)) > 0,
     get tiles() {
       return tiles.value
+    },
+    get containerLabel() {
+      return depthOf(0) > 0 ? containers.value.at(-1)?.pageOptions.label : undefined
     },
   }
 
@@ -263,6 +277,13 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
     addStep(viewState)
   }
 
+  function keep(page: OpenPage, options: PageOptions) {
+    Object.assign(page.options, options)
+    if (!page.viewState) return
+    page.viewState.kept = options
+    localStore.set(storedWay, viewStates.value)
+  }
+
   /** A place stands in the way once: its earlier page goes. */
   function addStep(viewState: ViewState) {
     const earlierStep = viewStates.value.findLast((state) => isSamePlace(state, viewState))
@@ -305,12 +326,12 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
   function pageOf(state: ViewState): OpenPage | undefined {
     if (state.folderId === undefined) {
       const address = fullPagePath(state.path!)
-      return hasPage(address) ? { address, options: state.pageOptions, viewState: state } : undefined
+      return hasPage(address) ? { address, options: { ...state.pageOptions, ...state.kept }, viewState: state } : undefined
     }
     const entry = entryOf(state)!
     if (entry.type === 'folderContainer') return undefined
     const page = listPageOf(entry, state.folderId, state.pageOptions)
-    return page && { ...page, viewState: state }
+    return page && { ...page, options: { ...page.options, ...state.kept }, viewState: state }
   }
 
   function entryOf({ folderId, pageOptions }: ViewState): FolderEntry | undefined {

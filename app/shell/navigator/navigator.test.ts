@@ -1,8 +1,8 @@
-import { businessId, newBusinessArgs } from 'core/brxl/testing/new-business'
-import { beforeEach, expect, test, vi } from 'vitest'
-import type { BusinessSettings } from 'core/lib/vyx-doctypes'
 import { RequestError } from 'app/data/http'
 import { createServices, type Services } from 'app/services'
+import { businessId, newBusinessArgs } from 'core/brxl/testing/new-business'
+import type { BusinessSettings } from 'core/lib/vyx-doctypes'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { OpenPage } from '.'
 
 /** Pages that exist here, and whether they are steps of the way. */
@@ -128,7 +128,9 @@ test('leads into containers, folders and pages, and back by the same steps', asy
 test('a page that is no step closes without touching the way', async () => {
   await start()
   await walk('erp', 'invoices')
+  expect(services.navigator.current).toBe(services.navigator.breadcrumbs[1])
   await services.navigator.push('partials/note.html')
+  expect(services.navigator.current).toBeUndefined()
   expect(steps()).toEqual(['erp', 'invoices'])
   await services.navigator.back()
   expect(steps()).toEqual(['erp', 'invoices'])

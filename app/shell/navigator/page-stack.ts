@@ -54,7 +54,7 @@ export function createPageStack() {
     await prepare(page)
     const leaving = pages.splice(from, pages.length, page)
     if (from === 0) await element.setPages([viewOf(page)])
-    else await element.push(view, { page })
+    else await element.push(view, { page }, { animated: page.options.animation !== 'none' })
     if (from > 0 && leaving.length > 0) await element.removeIndex(from, leaving.length)
     page.arrived?.()
     return leaving

@@ -8,6 +8,8 @@ export interface ViewState {
   path?: string
   /** What the step is opened with again. */
   pageOptions: PageOptions & { label?: string; targetBusinessId?: number }
+  /** What the page has noted since, such as the filter of a list. */
+  kept?: PageOptions
 }
 
 type FolderType = (state: ViewState) => string | undefined
@@ -24,7 +26,9 @@ export const labelOf = ({ pageOptions, folderId, path }: ViewState) => pageOptio
 
 /** The same folder of two businesses counts as two. */
 export function isSamePlace(one: ViewState, other: ViewState): boolean {
-  return one.folderId === other.folderId && one.path === other.path && one.pageOptions.targetBusinessId === other.pageOptions.targetBusinessId
+  return (
+    one.folderId === other.folderId && one.path === other.path && one.pageOptions.targetBusinessId === other.pageOptions.targetBusinessId
+  )
 }
 
 /** The steps of an earlier visit. A damaged text reads as none. */

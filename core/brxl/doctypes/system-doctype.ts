@@ -10,7 +10,7 @@ import type {
   UserEnv,
   VyxDoctypes,
 } from 'core/lib/vyx-doctypes'
-import { vyxUtility } from 'core/utils/vyx-utility'
+import { answering } from '../components/answering'
 import { kindTxns } from '../components/txns/kind-txns'
 import { checkPermissionGroups } from '../components/txns/txn-run'
 
@@ -64,9 +64,4 @@ export function systemTxns<Row>(txns: SystemTxn<Row>[], homeBusinessId?: Deploym
       }
       return txns.map(({ check, ...txn }) => ({ ...txn, system: true, check: check(call) }))
     }
-}
-
-/** A query whose answer is always the same, in a copy that its caller may change. */
-export function answering<Answer>(answer: Answer): QueryFn<Answer> {
-  return () => () => vyxUtility.clone(answer)
 }

@@ -1,6 +1,7 @@
 /** A business for tests, asked through the library itself. */
 import type { DoctypeArgs, FieldDef } from 'core/lib/vyx-doctypes'
 import { createDoctypes } from 'core/lib/vyx-doctypes'
+import { frozen } from 'core/utils/vyx-utility/testing'
 
 export const homeBusinessId = 1
 
@@ -25,8 +26,3 @@ export function ask(args: DoctypeArgs = {}) {
 }
 
 export const ids = (rows: { id?: string }[]) => rows.map(({ id }) => id)
-
-export function frozen<Value>(value: Value): Value {
-  if (typeof value === 'object' && value !== null) Object.values(value).forEach(frozen)
-  return Object.freeze(value)
-}

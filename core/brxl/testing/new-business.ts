@@ -1,6 +1,6 @@
 /** A business that has just been made, with both modules on. Its settings are frozen to the bottom. */
 import { createDoctypes, type DoctypeArgs, type ModuleChoice, newBusiness, type UserEnv } from 'core/lib/vyx-doctypes'
-import { frozen } from './business'
+import { frozen } from 'core/utils/vyx-utility/testing'
 
 export const businessId = 42
 

@@ -149,6 +149,7 @@ const written: Record<string, { name?: string; values: Values }> = {
       cgstAmt: 945,
       sgstAmt: 945,
       igstAmt: 0,
+      invoiceAmount: 12390,
       netPayable: 12390,
     },
   },

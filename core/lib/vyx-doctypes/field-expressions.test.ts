@@ -22,6 +22,7 @@ const args = sampleBusiness({
           recordDef: [
             { id: 'item', type: 'text', label: 'Item' },
             { id: 'size', type: 'text', label: 'Size', visibleExpr: 'map(lines, [line], line.item == "boots")' },
+            { id: 'colour', type: 'select', label: 'Colour', dataExpr: 'map(lines, [line], line.colours)' },
           ],
         },
       },
@@ -90,6 +91,12 @@ it.each([
 ])('a column over the lines %j, line %s being edited, is visible: %s', (items, editIdx, visible) => {
   const { column } = formOf({ lines: items.map((item) => ({ item })) }, { editIdx })
   expect(column().visible).toBe(visible)
+})
+
+it('a column offers the options of the open line, which other lines cannot spoil', () => {
+  const offered = (editIdx?: number) =>
+    formOf({ lines: [{ colours: ['red'] }, { colours: ['blue'] }, null] }, { editIdx }).field('lines').recordDef?.[2]
+  expect([0, 1, 2, undefined].map((line) => offered(line)?.source?.data)).toEqual([['red'], ['blue'], undefined, undefined])
 })
 
 describe('compiling', () => {

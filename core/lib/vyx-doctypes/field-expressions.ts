@@ -9,9 +9,10 @@ import type { CompiledFields, CompiledTxns, DoctypeArgs, EvaluationInputs, Field
 /** In the order of evaluation: a computed value stands in the record before the rest of its field is worked out. */
 const fieldTexts = ['expr', 'dataExpr', 'readonlyExpr', 'visibleExpr', 'validExpr'] as const
 
+type FieldText = (typeof fieldTexts)[number]
 type Switch = 'readonly' | 'visible' | 'valid'
 
-const switches: Partial<Record<(typeof fieldTexts)[number], { target: Switch; usual: boolean }>> = {
+const switches: Partial<Record<FieldText, { target: Switch; usual: boolean }>> = {
   readonlyExpr: { target: 'readonly', usual: false },
   visibleExpr: { target: 'visible', usual: true },
   validExpr: { target: 'valid', usual: true },
@@ -63,21 +64,16 @@ export function evaluateFields(
 ): FieldDef[] {
   const evaluate = expressions.evaluate({ row: inputs.row, lookup: inputs.lookup }, args)
   const texts = fieldTexts.filter((name) => !inputs.excludeProps?.includes(name))
-
-  // A column takes its options from the open line, and building them for all lines is the costly part of a long list.
-  const columnTexts = (inputs.editIdx ?? null) === null ? texts.filter((name) => name !== 'dataExpr') : texts
+  const openLine = inputs.editIdx ?? undefined
 
   const apply = (field: FieldDef, listKey?: string) => {
     const key = fieldKey(field, listKey)
-    for (const name of listKey === undefined ? texts : columnTexts) {
-      const transpiledFn = isWritten(field[name]) ? inputs.transpiledFns?.[key]?.[name] : undefined
-      if (!transpiledFn) {
-        setUsual(field, name)
-        continue
-      }
-      const result = evaluate({ expr: field[name], transpiledFn })
-      if (listKey === undefined) applyToField(field, name, result)
-      else applyToColumn(field, name, result, inputs.editIdx)
+    for (const name of texts) {
+      const expr = field[name]
+      const transpiledFn = isWritten(expr) ? inputs.transpiledFns?.[key]?.[name] : undefined
+      if (!transpiledFn) setUsual(field, name)
+      else if (listKey === undefined) applyToField(field, name, evaluate({ expr, transpiledFn }))
+      else applyToColumn(field, name, transpiledFn, openLine, (fn) => evaluate({ expr, transpiledFn: fn }))
     }
     if (inputs.selTxn === 'view') field.readonly = true
     for (const column of columnsOf(field)) apply(column, key)
@@ -87,26 +83,50 @@ export function evaluateFields(
   return fields
 }
 
-function setUsual(field: FieldDef, name: (typeof fieldTexts)[number]) {
+function setUsual(field: FieldDef, name: FieldText) {
   const to = switches[name]
   if (to) field[to.target] ??= to.usual
 }
 
 /** Anything but true or false, such as the null of a text that failed, locks or hides the field or makes it invalid. */
-function applyToField(field: FieldDef, name: (typeof fieldTexts)[number], result: unknown) {
+function applyToField(field: FieldDef, name: FieldText, result: unknown) {
   const to = switches[name]
   if (to) field[to.target] = typeof result === 'boolean' ? result : !to.usual
   else if (name === 'dataExpr') setOptions(field, result)
 }
 
-/** The text of a column gives one result for each line: that of the line being edited counts, else all together. */
-function applyToColumn(field: FieldDef, name: (typeof fieldTexts)[number], result: unknown, editIdx?: number) {
-  const lines: unknown[] = Array.isArray(result) ? result : []
-  const edited = editIdx === undefined || editIdx === null ? null : (lines[editIdx] ?? null)
+/**
+ * The text of a column gives one result for each line: that of the open line counts, else all together. Long lists have
+ * hundreds of lines, so nothing is worked out for lines that do not count.
+ */
+function applyToColumn(
+  field: FieldDef,
+  name: FieldText,
+  transpiledFn: TranspiledFn,
+  openLine: number | undefined,
+  evaluate: (transpiledFn: TranspiledFn) => unknown,
+) {
   const to = switches[name]
-  if (to && lines.length === 0) field[to.target] = !to.usual
-  else if (to) field[to.target] = edited === null ? lines.every(Boolean) : (edited as boolean)
-  else if (name === 'dataExpr' && edited !== null) setOptions(field, edited)
+  const ofOpenLine = () => (openLine === undefined ? null : (evaluate(ofLine(transpiledFn, openLine)) ?? null))
+  if (name === 'expr') evaluate(transpiledFn)
+  else if (to) field[to.target] = (ofOpenLine() as boolean | null) ?? together(evaluate(transpiledFn), !to.usual)
+  else {
+    const options = ofOpenLine()
+    if (options !== null) setOptions(field, options)
+  }
+}
+
+function ofLine(transpiledFn: TranspiledFn, line: number): TranspiledFn {
+  const { elementAt } = transpiledFn
+  if (elementAt) return (row, lib) => elementAt(row, lib, line)
+  return (row, lib) => {
+    const lines = transpiledFn(row, lib)
+    return Array.isArray(lines) ? lines[line] : null
+  }
+}
+
+function together(lines: unknown, withoutLines: boolean): boolean {
+  return Array.isArray(lines) && lines.length > 0 ? lines.every(Boolean) : withoutLines
 }
 
 /** A list that stands there is refilled, so that its control sees the change. It must never be a list of the record itself. */

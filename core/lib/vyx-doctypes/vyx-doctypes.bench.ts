@@ -64,23 +64,23 @@ describe('one pass over a form', () => {
 })
 
 describe('the fields of a folder', () => {
-  const unfrozen = sampleBusiness({ folders: { visits: folder }, env, frozen: false })
-  bench('a further question on the same settings', () => {
-    ask('visits', [{ fields: 1 }])
-  })
+  const unfrozen = sampleBusiness({ folders: { visits: folder }, env, mayChange: true })
   bench('the first question', () => {
     library.queryDoctype(unfrozen)('visits', [{ fields: 1 }])
+  })
+  bench('a further question on the same settings', () => {
+    ask('visits', [{ fields: 1 }])
   })
 })
 
 describe('a business with 60 folders', () => {
   const ids = numbers(60).map((index) => `folder${index}`)
-  const settings = sampleBusiness({ folders: Object.fromEntries(ids.map((id) => [id, folder])), frozen: false })
+  const settings = sampleBusiness({ folders: Object.fromEntries(ids.map((id) => [id, folder])), mayChange: true })
   const text = JSON.stringify(settings.bsettings)
-  bench('JSON.parse of its settings', () => {
-    JSON.parse(text)
-  })
   bench('all folders composed once', () => {
     for (const id of ids) library.queryDoctype(settings)(id, [{ fields: 1 }])
+  })
+  bench('JSON.parse of its settings', () => {
+    JSON.parse(text)
   })
 })

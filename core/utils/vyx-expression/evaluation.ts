@@ -33,10 +33,14 @@ export function evaluator(row: Row, env: () => Row | undefined, runtime: Runtime
 export function environmentOf(vyxDoctypes: DoctypeLibrary, args: DoctypeArgs): Row | undefined {
   if (!args.env) return undefined
   const { profile } = vyxDoctypes.getBsettings(args)('resources', 'profile')
+  let business: unknown
   return {
     employee: { ...vyxUtility.clone(args.env), id: args.env.employeeId },
     partner: vyxUtility.clone(args.partnerEnv ?? {}),
-    ...(profile ? { business: vyxUtility.clone(profile) } : {}),
+    // Few texts read the profile, and it can be long.
+    get business() {
+      return (business ??= vyxUtility.clone(profile))
+    },
   }
 }
 
@@ -57,7 +61,8 @@ function dropNewKeys(row: Row, before: string[]): void {
   const after = Object.keys(row)
   if (after.length === before.length && after.at(-1) === before.at(-1)) return
   const known = new Set(before)
-  for (const key of after) if (!known.has(key)) delete row[key]
+  // From the last one on, which keeps the record's memory layout fast.
+  for (const key of after.reverse()) if (!known.has(key)) delete row[key]
 }
 
 /**

@@ -2,7 +2,7 @@
  * The days on which a guard is allocated, held as a short list of runs. Single days are changed by cutting and joining
  * the runs, with the same result as a way through one record for each day.
  */
-import { type DateLike, oneDayInMS, timeOf } from 'core/utils/vyx-utility/date-values'
+import { assertListable, type DateLike, oneDayInMS, timeOf } from 'core/utils/vyx-utility/date-values'
 import { dateOfMidnight, openEnd } from './business-clock'
 import type { AllocationDate, AllocationPeriodRecord, Select, Shift } from './records'
 import { isObjectValueEquals } from './stored-values'
@@ -18,6 +18,7 @@ export function allocationPeriodToDates(period: Run[] | null | undefined): Alloc
     const first = timeOf(run.min)
     const last = timeOf(run.max || openEnd(dateOfMidnight(first) - first))
     const dates: AllocationDate[] = []
+    assertListable((last - first) / oneDayInMS)
     for (let at = first; at <= last; at += oneDayInMS) {
       const dt = new Date(at)
       dates.push({ dt, dtString: dt.toISOString(), ...shiftOf(run) })

@@ -1,6 +1,7 @@
+import { frozen } from 'core/utils/vyx-utility/testing'
 import { describe, expect, it } from 'vitest'
 import { type AttendanceSheet, type AttendanceSheetParams, vyxPayrollEngine } from '.'
-import { allocation, attendance, contractRow, customer, frozen, guard, leave, march2017, midnight, row, run, select } from './sample-rows'
+import { allocation, attendance, contractRow, customer, guard, leave, march2017, midnight, row, run, select } from './sample-rows'
 
 const { getAttendanceSheet } = vyxPayrollEngine
 

@@ -1,6 +1,6 @@
 /** Cuts the period of a contract, or the days of an allocation, into calendar months of the business. */
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { oneDayInMS, wholeNumber } from 'core/utils/vyx-utility/date-values'
+import { assertListable, oneDayInMS, wholeNumber } from 'core/utils/vyx-utility/date-values'
 import { allocationPeriodToDates } from './allocation-period'
 import { businessDate, clockAhead } from './business-clock'
 import { fixInfiniteDateRange } from './policies'
@@ -36,8 +36,10 @@ export function getMonthsListFromContractPeriod({ contractRow, timezone, month, 
   const endsOn = businessDate(period.max, ahead)
 
   const months: ContractMonth[] = []
+  const first = Math.max(monthOf(startsOn), firstAsked)
   const last = Math.min(monthOf(endsOn), lastAsked)
-  for (let at = Math.max(monthOf(startsOn), firstAsked); at <= last; at++) {
+  assertListable((last - first) * 31)
+  for (let at = first; at <= last; at++) {
     months.push(contractMonth(at, { startsOn, endsOn, ahead, timezone, workingDays: workingDaysOf(contract, at) }))
   }
   return months

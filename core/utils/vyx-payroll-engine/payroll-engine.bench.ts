@@ -13,7 +13,7 @@ function monthOf(guards: number) {
 }
 
 describe('month sheets: ten times the guards take about ten times as long', () => {
-  for (const guards of [50, 500]) {
+  for (const guards of [500, 50]) {
     const request = monthOf(guards)
     bench(`${guards} guards`, () => void vyxPayrollEngine.getAttendanceSheet(request))
   }
@@ -21,7 +21,7 @@ describe('month sheets: ten times the guards take about ten times as long', () =
 
 describe('freeing one day: the length of the allocation does not matter', () => {
   const day = new Date(midnight('2017-03-15'))
-  const allocations = { 'one month': [run('2017-03-01', '2017-03-31')], 'five years': [run('2014-03-01', '2019-02-28')] }
+  const allocations = { 'five years': [run('2014-03-01', '2019-02-28')], 'one month': [run('2017-03-01', '2017-03-31')] }
   for (const [length, period] of Object.entries(allocations)) {
     bench(length, () => void vyxPayrollEngine.deleteDateFromAllocationPeriod(day, period))
   }

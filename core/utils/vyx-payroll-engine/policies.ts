@@ -1,9 +1,10 @@
 /** Which attendance, rest and payroll days policy holds for a day or a month, and what the policies say. */
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { type DateLike, type DateRange, timeOf } from 'core/utils/vyx-utility/date-values'
+import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { clockAhead, dateOfMidnight, openEnd } from './business-clock'
 import type { EmployeeFields, Holidays, Select, StoredRow } from './records'
-import { fieldsOf, getObjectValue, isRecord, isSet } from './stored-values'
+import { fieldsOf, getObjectValue, isSet } from './stored-values'
 
 /** Weekday of rest, 0 is Sunday. */
 export const weeklyRestPolicyMap: Record<string, number> = {
@@ -118,7 +119,7 @@ export function isHoliday(dt: DateLike, holidays: Holidays | null | undefined): 
 
 /** A copy of the range with its open end closed, dates as ISO texts. */
 export function fixInfiniteDateRange(dtRange: DateRange | null | undefined, timezone: string): { min?: string; max: string } | undefined {
-  if (!isRecord(dtRange)) return undefined
+  if (!isPlainObject(dtRange)) return undefined
   const closed = JSON.parse(JSON.stringify(dtRange))
   closed.max ||= openEnd(clockAhead(timezone)).toISOString()
   return closed

@@ -54,12 +54,3 @@ export function leave(employee: number, from: string, to: string, leaveType: str
 export function march2017(rows: Partial<AttendanceSheetParams>): AttendanceSheetParams {
   return { month: '03', year: 2017, timezone, businessRow: row({}), contractRow: contractRow(), customerRow: customer, ...rows }
 }
-
-/** Makes any write to the rows fail. */
-export function frozen<Value>(value: Value): Value {
-  if (typeof value === 'object' && value !== null && !(value instanceof Date)) {
-    Object.freeze(value)
-    for (const member of Object.values(value)) frozen(member)
-  }
-  return value
-}

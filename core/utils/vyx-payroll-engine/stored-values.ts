@@ -1,14 +1,11 @@
 /** Reading stored rows: select values, picked documents, fields. */
+import { isPlainObject } from 'core/utils/vyx-utility/members'
 import type { Picked, RecordId, Select, StoredRow } from './records'
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value) && !(value instanceof Date)
-}
 
 /** The id of a select value. A text is its own id. */
 export function getObjectValue(value: unknown): string | null {
   if (typeof value === 'string') return value
-  return isRecord(value) ? ((value.id as string | undefined) ?? null) : null
+  return isPlainObject(value) ? ((value.id as string | undefined) ?? null) : null
 }
 
 export function isObjectValueEquals(a: unknown, b: unknown): boolean {
@@ -25,12 +22,12 @@ export function firstPicked(value: Picked | undefined): StoredRow | RecordId | u
 
 export function pickedId(value: Picked | undefined): RecordId | undefined {
   const first = firstPicked(value)
-  return isRecord(first) ? first.id : first
+  return isPlainObject(first) ? first.id : first
 }
 
 export function pickedRow(value: Picked | undefined): StoredRow | undefined {
   const first = firstPicked(value)
-  return isRecord(first) ? first : undefined
+  return isPlainObject(first) ? first : undefined
 }
 
 /** The folder's own fields of a row, empty when it has none. */
@@ -40,7 +37,7 @@ export function fieldsOf<Fields>(row: StoredRow | null | undefined): Partial<Fie
 
 /** Gives the row itself a place for its fields when it lacks one. */
 export function fixAttributesBag<Row extends StoredRow | null | undefined>(row: Row): Row {
-  if (!isRecord(row)) return row
+  if (!isPlainObject(row)) return row
   row.attributes ||= {}
   row.attributes.customFields ||= {}
   return row

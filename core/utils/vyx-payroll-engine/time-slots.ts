@@ -1,5 +1,5 @@
 /** Times of day in minutes on a grid of half hours, and the hours between them. */
-import { type DateLike, type DateRange, oneDayInMS, timeOf, wholeNumber } from 'core/utils/vyx-utility/date-values'
+import { assertListable, type DateLike, type DateRange, oneDayInMS, timeOf, wholeNumber } from 'core/utils/vyx-utility/date-values'
 import { businessDate, clockAhead } from './business-clock'
 import type { Select } from './records'
 import { getObjectValue, isSet, roundToHundredths } from './stored-values'
@@ -68,6 +68,7 @@ function daysOfRange({ min, max }: DateRange, ahead: number): DayMinutes[] {
   }
   if (first === last) return [day(first, start.hour * 60 + (start.minute < 30 ? 0 : 30), end.hour * 60 + endMinute + timeSlotInterval)]
 
+  assertListable((last - first) / oneDayInMS)
   const days = [day(first, start.hour * 60, 0)]
   for (let date = first + oneDayInMS; date < last; date += oneDayInMS) days.push(day(date, 0, 0))
   days.push(day(last, 0, end.hour < 23 ? (end.hour + 1) * 60 + timeSlotInterval : 0))

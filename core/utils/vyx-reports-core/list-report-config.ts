@@ -84,9 +84,3 @@ export interface ListReportConfig {
   /** The day chosen on the viewer for the sources "gps_attendance" and "avReport". Never stored. */
   date?: string
 }
-
-/** What a starter folder seeds: `id` is the report's key within one business. */
-export interface ListReportSeed {
-  id: string
-  value: ListReportConfig
-}

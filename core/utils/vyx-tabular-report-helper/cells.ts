@@ -6,19 +6,9 @@ import { columnId, statutoryReport } from './statutory-reports'
 
 export type GetFieldValue = (row: ReportRow, column: TabularColumn, filterValues?: ReportFilterValues, validity?: Validity) => unknown
 
-const monthMap: Record<string, string> = {
-  '01': 'Jan',
-  '02': 'Feb',
-  '03': 'Mar',
-  '04': 'Apr',
-  '05': 'May',
-  '06': 'Jun',
-  '07': 'Jul',
-  '08': 'Aug',
-  '09': 'Sep',
-  '10': 'Oct',
-  '11': 'Nov',
-  '12': 'Dec',
+/** "Mar" for "03". A month without its leading zero has no name. */
+function shortMonth(month: unknown): string | undefined {
+  return typeof month === 'string' && month.length === 2 ? vyxUtility.getMonthName(month)?.slice(0, 3) : undefined
 }
 
 export function createCells(timezone?: string) {
@@ -44,7 +34,7 @@ export function createCells(timezone?: string) {
     const key = groupBy?.path?.at(-1)
     if (key === undefined) return undefined
     const value = groupBy?.type === 'date' ? formatValue(row[key], 'date') : row[key]
-    return key === 'month' ? monthMap[value as string] : value
+    return key === 'month' ? shortMonth(value) : value
   }
 
   function formatValue(value: unknown, type: string): unknown {
@@ -60,7 +50,7 @@ export function createCells(timezone?: string) {
 /** "Mar, 2018" */
 export function getTimePeriod(filterValues: ReportFilterValues): string {
   const { month, year } = filterValues.attributes?.customFields ?? {}
-  const parts = [...(month ? [monthMap[month] ?? ''] : []), ...(year ? [year] : [])]
+  const parts = [...(month ? [shortMonth(month) ?? ''] : []), ...(year ? [year] : [])]
   return parts.length > 0 ? parts.join(', ') : ' -- : --'
 }
 

@@ -20,9 +20,7 @@ const known = new Map<unknown, (...args: any[]) => number>([
   [vyxUtility.getDatesFromDateRange, days],
   [vyxUtility.getMonthsFromDateRange, days],
   [vyxUtility.rangesToDates, (list) => ranges(list, ({ min, max }) => days(min, max))],
-  [vyxUtility.getMinAndMaxForDateRanges, (list) => ranges(list, ({ min, max }) => days(min, max))],
   [vyxUtility.rangesToIntegers, (list, interval) => ranges(list, ({ min, max }) => (Number(max) - Number(min)) / Number(interval))],
-  [vyxUtility.getMinAndMaxForIntegerRanges, (list) => ranges(list, ({ min, max }) => Number(max) - Number(min))],
 ])
 
 const stepsForCall = 40

@@ -1,7 +1,7 @@
 /** The functions that every text can name: `_` for lists and records, `ext` for formats, and a few of the language's own. */
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { amountInWords } from './amount-in-words'
-import { formatBusinessDate, toBusinessClock } from './business-date'
+import { formatBusinessDate } from './business-date'
 import { caller, compareValues, reduceList, replaceText, splitText } from './methods'
 import { Pattern } from './patterns'
 import type { Run } from './run'
@@ -88,12 +88,9 @@ const collection = members(8, {
     isMissing(text) ? '' : replaceText(run, textOf(run, text), search instanceof Pattern ? search : textOf(run, search), replacement),
 })
 
-const months = ['January', 'February', 'March', 'April', 'May', 'June', 'July', 'August', 'September', 'October', 'November', 'December']
-const weekdays = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
-
 const monthForms: Record<string, (month: number) => string | undefined> = {
-  month: (month) => months[month - 1],
-  mon: (month) => months[month - 1]?.slice(0, 3),
+  month: vyxUtility.getMonthName,
+  mon: (month) => vyxUtility.getMonthName(month)?.slice(0, 3),
 }
 
 /** `ext`. A missing value inserts nothing. */
@@ -107,7 +104,7 @@ const formats = members(60, {
     const write = monthForms[form.toLowerCase()]
     return write ? write(Number.parseInt(String(month), 10)) : month
   },
-  getDayToDate: (run, date) => weekdays[toBusinessClock(date, run.timezone)?.getDay() ?? -1],
+  getDayToDate: (run, date) => formatBusinessDate(date, 'dddd', run.timezone),
   amountToWords: (_run, amount) => {
     const number = isMissing(amount) || amount === '' ? Number.NaN : Number(amount)
     return Number.isNaN(number) ? '' : amountInWords(number)

@@ -76,7 +76,7 @@ function compiled(source: string, flags: string): RegExp {
 }
 
 /** `$&` and its like insert parts of the searched text, so the result can grow far beyond its parts. */
-export function longestReplacement(text: string, replacement: string, everywhere: boolean): number {
+function longestReplacement(text: string, replacement: string, everywhere: boolean): number {
   const insertions = replacement.split('$').length - 1
   return text.length + (replacement.length + insertions * text.length) * (everywhere ? text.length + 1 : 1)
 }

@@ -194,9 +194,10 @@ describe('a text cannot', () => {
     '<% var b = many; for (var i = 0; i < 14; i++) b += b; while (true) b.indexOf(many + "b") %>',
     '<% var r = many; while (true) r = _.replace(r, "a", "$`$`$`$`") %>',
   ])('go on or grow without end: %s', (template) => {
-    const start = performance.now()
+    const start = process.cpuUsage()
     expect(() => print(template, { vyxUtility, many: 'a'.repeat(990) })).toThrow()
-    expect(performance.now() - start).toBeLessThan(6000) // two seconds, on a machine that runs other tests as well
+    const { user, system } = process.cpuUsage(start) // a clock would also count the tests that run beside this one
+    expect((user + system) / 1000).toBeLessThan(2000)
   })
 })
 

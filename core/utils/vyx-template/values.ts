@@ -52,7 +52,7 @@ export function joinTexts(run: Run, list: unknown[], separator: string, depth = 
 }
 
 /** A record, list or function as the text that operators work with; other values stay. */
-export function primitive(run: Run, value: unknown): unknown {
+function primitive(run: Run, value: unknown): unknown {
   return (typeof value === 'object' && value !== null) || typeof value === 'function' ? textOf(run, value) : value
 }
 

@@ -1,5 +1,5 @@
 /** Days, months, quarters and years as calendars count them, read on the machine's own clock. */
-import { type DateLike, oneDayInMS, timeOf, wholeNumber } from './date-values'
+import { assertListable, type DateLike, oneDayInMS, timeOf, wholeNumber } from './date-values'
 
 export interface DayEntry {
   dt: Date
@@ -58,6 +58,7 @@ export function getDateDiffInDays(d1: DateLike, d2: DateLike): number {
 export function getDatesFromDateRange(first: DateLike, last: DateLike): DayEntry[] {
   const end = timeOf(last)
   const days: DayEntry[] = []
+  assertListable((end - timeOf(first)) / oneDayInMS)
   for (let time = timeOf(first); time <= end; time += oneDayInMS) {
     const dt = new Date(time)
     days.push({ dt, dtString: dt.toISOString() })
@@ -70,7 +71,9 @@ export function getMonthsFromDateRange(first: DateLike, last: DateLike): MonthEn
   const start = new Date(first)
   const end = new Date(last)
   const months: MonthEntry[] = []
-  if (!(getDateDiffInDays(start, end) > 0)) return months
+  const days = getDateDiffInDays(start, end)
+  if (!(days > 0)) return months
+  assertListable(days)
   let opening = new Date(start.getFullYear(), start.getMonth(), 1)
   while (opening <= end) {
     const closing = new Date(opening.getFullYear(), opening.getMonth() + 1, 0)

@@ -11,6 +11,13 @@ export interface DateRange {
 
 export const oneDayInMS = 86_400_000
 
+const mostEntries = 1_000_000
+
+/** Stands before every list that is made from a range: one mistyped year must not use up the memory. */
+export function assertListable(entries: number): void {
+  if (entries > mostEntries) throw new Error('this range is too long')
+}
+
 /** Milliseconds since the epoch; NaN where there is no date. */
 export function timeOf(value: DateLike | null | undefined): number {
   return value === null || value === undefined ? Number.NaN : new Date(value).getTime()

@@ -5,8 +5,10 @@ const {
   checkDateInDateRanges,
   checkDateRangeInDateRanges,
   datesToRanges,
+  getDatesFromDateRange,
   getMinAndMaxForDateRanges,
   getMinAndMaxForIntegerRanges,
+  getMonthsFromDateRange,
   integersToRanges,
   rangesToDates,
   rangesToIntegers,
@@ -52,6 +54,13 @@ it('days as ranges and back', () => {
   expect(rangesToDates(ranges)).toEqual([march(1), march(2), march(5)])
   expect(getMinAndMaxForDateRanges(ranges)).toEqual({ min: march(1), max: march(5) })
   expect(getMinAndMaxForDateRanges([{ min: march(1), max: null }])).toEqual({ min: null, max: null })
+})
+
+it('a mistyped year makes no endless list', () => {
+  const years = { min: march(1), max: new Date(Date.UTC(202_400, 2, 1, 5)) }
+  for (const list of [getDatesFromDateRange, getMonthsFromDateRange]) expect(() => list(years.min, years.max)).toThrow('too long')
+  expect(() => rangesToDates([years])).toThrow('too long')
+  expect(getMinAndMaxForDateRanges([years])).toEqual({ min: years.min, max: new Date(Date.UTC(202_400, 2, 1)) })
 })
 
 it('getMinAndMaxForIntegerRanges looks at ranges that cover a number', () => {

@@ -1,6 +1,6 @@
 /** Lists of whole numbers or days as ranges and back, and whether a date lies in a range. */
 import { makeDate } from './calendar'
-import { type DateLike, type DateRange, oneDayInMS, timeOf, wholeNumber } from './date-values'
+import { assertListable, type DateLike, type DateRange, oneDayInMS, timeOf, wholeNumber } from './date-values'
 
 export interface IntegerRange {
   min: number
@@ -27,7 +27,10 @@ export function rangesToIntegers(ranges: readonly IntegerRange[], interval: numb
   requireInterval(interval)
   if (interval <= 0) throw new Error('interval must be positive')
   const numbers: number[] = []
-  for (const { min, max } of ranges) for (let each = Number(min); each <= Number(max); each += interval) numbers.push(wholeNumber(each))
+  for (const { min, max } of ranges) {
+    assertListable(numbers.length + (Number(max) - Number(min)) / interval)
+    for (let each = Number(min); each <= Number(max); each += interval) numbers.push(wholeNumber(each))
+  }
   return numbers.sort((a, b) => a - b)
 }
 
@@ -43,8 +46,11 @@ export function rangesToDates(ranges: readonly DateRange[]): Date[] {
 }
 
 export function getMinAndMaxForDateRanges(ranges: readonly DateRange[]): { min: Date | null; max: Date | null } {
-  const dates = rangesToDates(ranges)
-  return { min: dates[0] ?? null, max: dates[dates.length - 1] ?? null }
+  const days = ranges.map(({ min, max }) => ({ min: timeOf(min), max: timeOf(max) })).filter(({ min, max }) => min <= max)
+  if (days.length === 0) return { min: null, max: null }
+  // The last day of a range lies whole days after its first.
+  const lastDays = days.map(({ min, max }) => max - ((max - min) % oneDayInMS))
+  return { min: new Date(Math.min(...days.map(({ min }) => min))), max: new Date(Math.max(...lastDays)) }
 }
 
 export function getMinAndMaxForIntegerRanges(ranges: readonly IntegerRange[]): { min: number | null; max: number | null } {

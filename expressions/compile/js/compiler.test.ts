@@ -108,6 +108,20 @@ test('a call passes the record last, to functions of the table and of its namesp
 test('nested loops that would never end are stopped', () => {
   const list = Array.from({ length: 3000 }, (_, index) => index)
   expect(() => value('map(list, [a], some(list, [b], b < 0))', { list })).toThrow('5000000 list elements')
+  const utils = { days: () => list }
+  expect(() => value('map(list, [a], utils.days())', { list }, { utils })).toThrow('5000000 list elements')
+})
+
+test.each([
+  ['map(list, [x, i], x * i + y)', 2, 35],
+  ['y = 10; map(filter(list, [x], x > 5), [x], x + y)', 1, 25],
+  ['map(list, [x], x)', 3, undefined],
+  ['map(missing, [x], x)', 0, undefined],
+])('%s at position %s is %s', (text, position, expected) => {
+  const fn = new Expression(text).compile()
+  const record = () => ({ list: [5, 10, 15], y: 5 })
+  expect(fn.elementAt?.(record(), lib, position)).toBe(expected)
+  expect((fn(record(), lib) as unknown[])[position]).toBe(expected)
 })
 
 test.each([

@@ -52,7 +52,25 @@ const noLoop: Scope = { places: new Map(), free: 0 }
 
 export function compile(statements: ExprNode[]): TranspiledFn {
   const value = compileStatements(statements, noLoop)
-  return (record, lib) => value({ record, lib, bound: [], visited: 0 })
+  const transpiledFn: TranspiledFn = (record, lib) => value(evaluationOf(record, lib))
+  const last = statements.at(-1)!
+  if (last.type === 'Function' && last.value === 'map') transpiledFn.elementAt = compileElementAt(statements.slice(0, -1), last)
+  return transpiledFn
+}
+
+function compileElementAt(before: ExprNode[], map: FunctionNode): TranspiledFn['elementAt'] {
+  const preparations = before.map((statement) => compileNode(statement, noLoop))
+  const { list, visit } = compileVisit(map, noLoop)
+  return (record, lib, position) => {
+    const evaluation = evaluationOf(record, lib)
+    for (const prepare of preparations) prepare(evaluation)
+    const elements = elementsOf(evaluation, list)
+    return position < elements.length ? visit(evaluation, elements[position], position) : undefined
+  }
+}
+
+function evaluationOf(record: Record<string, unknown>, lib: RuntimeTable): Evaluation {
+  return { record, lib, bound: [], visited: 0 }
 }
 
 function compileStatements(statements: ExprNode[], scope: Scope): Value {
@@ -289,18 +307,21 @@ const forms: Record<string, FormCompiler> = {
 /** A loop over the elements of a list. `visit` runs the loop's body for one of them. */
 function loop(run: (elements: unknown[], visit: (element: unknown, index: number) => unknown) => unknown): FormCompiler {
   return (node, scope) => {
-    const { list, places, body } = compileLoop(node, scope)
-    const [elementPlace, indexPlace] = places as [number, number]
-    return (evaluation) => {
-      const { bound } = evaluation
-      return run(elementsOf(evaluation, list), (element, index) => {
-        countVisits(evaluation, 1)
-        bound[elementPlace] = element
-        bound[indexPlace] = index
-        return body(evaluation)
-      })
-    }
+    const { list, visit } = compileVisit(node, scope)
+    return (evaluation) => run(elementsOf(evaluation, list), (element, index) => visit(evaluation, element, index))
   }
+}
+
+function compileVisit(node: FunctionNode, scope: Scope) {
+  const { list, places, body } = compileLoop(node, scope)
+  const [elementPlace, indexPlace] = places as [number, number]
+  const visit = (evaluation: Evaluation, element: unknown, index: number) => {
+    countVisits(evaluation, 1)
+    evaluation.bound[elementPlace] = element
+    evaluation.bound[indexPlace] = index
+    return body(evaluation)
+  }
+  return { list, visit }
 }
 
 /** `places` has one for every name that the loop may bind, also where its text leaves out the index. */
@@ -338,7 +359,9 @@ function compileCall(node: FunctionNode, scope: Scope): Value {
   return (evaluation) => {
     const values = args.map((arg) => arg(evaluation))
     values.push(evaluation.record)
-    return callMember(evaluation, path, values)
+    const result = callMember(evaluation, path, values)
+    if (Array.isArray(result)) countVisits(evaluation, result.length)
+    return result
   }
 }
 

@@ -1,3 +1,4 @@
+/** Literals of a condition, and the days of the business's calendar. */
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { listItems, literalNumber, literalText } from 'expressions/parse'
 import type { SqlOperand } from './operands'

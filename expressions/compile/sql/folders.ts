@@ -1,3 +1,4 @@
+/** What conditions need to know about folders: their fields and their tables. */
 import type { DoctypeArgs, FieldDef } from 'core/utils/vyx-utility/records'
 import type { DoctypeLibrary } from 'expressions/run/doctype-library'
 import { quote } from './sql-text'

@@ -1,3 +1,4 @@
+/** The functions that work in conditions. All others are refused. */
 import type { ExprNode, FunctionNode } from 'expressions/parse'
 import { businessNow, dayConstant, textConstant } from './constants'
 import type { Folders } from './folders'

@@ -1,3 +1,4 @@
+/** Name paths of a condition as places in the stored records, through loops, record lists and document pickers. */
 import { vyxUtility } from 'core/utils/vyx-utility'
 import type { FieldDef } from 'core/utils/vyx-utility/records'
 import type { Folders } from './folders'

@@ -1,3 +1,4 @@
+/** Conditions on records that a picker refers to, and on the elements of a list. */
 import type { Table } from './folders'
 import { getDbExpr, type JoinFrame, type SqlOperand } from './operands'
 import { dquote } from './sql-text'

@@ -1,3 +1,4 @@
+/** What the parts of a condition are, and how they enter its SQL text. */
 import type { FieldDef } from 'core/utils/vyx-utility/records'
 import type { Table } from './folders'
 import { quote } from './sql-text'

@@ -1,3 +1,4 @@
+/** The operators of conditions: what they accept on either side, and the SQL that they become. */
 import type { Operator } from 'expressions/parse'
 import { textConstant } from './constants'
 import { applyFnJoin } from './joins'

@@ -17,7 +17,7 @@ import type {
   TxnDef,
   VyxDoctypes,
 } from 'core/lib/vyx-doctypes'
-import { answering } from '../../doctypes/system-doctype'
+import { answering } from '../answering'
 import { appSettings } from '../app-settings/app-settings'
 import { customFields } from '../resources/custom-fields'
 import { beforeCustomFields } from '../resources/field-builders'
@@ -98,7 +98,7 @@ export function folderMenu(args: DoctypeArgs, { doctypeId }: QueryInputs, entrie
   return [...entries, settings].filter(({ check }) => check)
 }
 
-export function newRecordEntry(args: DoctypeArgs, { doctypeId }: QueryInputs, path: string | undefined, check: boolean): AppMenuEntry {
+function newRecordEntry(args: DoctypeArgs, { doctypeId }: QueryInputs, path: string | undefined, check: boolean): AppMenuEntry {
   const label = `New ${currentFolderRow(args, doctypeId).label ?? ''}`
   return txnEntry(label, path, { txnId: 'create', doctypeId, label }, check)
 }
@@ -107,6 +107,16 @@ export function newRecordEntry(args: DoctypeArgs, { doctypeId }: QueryInputs, pa
 export function txnEntry(name: string, path: string | undefined, params: Record<string, unknown>, check: boolean): AppMenuEntry {
   return { name, path, params: { ...params, row: {} }, check }
 }
+
+/** Where the database keeps the records of a kind, with the function that lists them. */
+export const storedIn = (table: string, list = `vyxview_${table}_list`): ServerConfig => ({
+  schema: 'applications',
+  table,
+  view: `vyxview_${table}`,
+  queue: `vyxview_${table}_queue`,
+  api: { sendNotifications: `${table}.sendNotifications` },
+  sqlApi: { list },
+})
 
 /** For the checks of built-in transactions: those that need a record, and those that make one. */
 export const onRecord = ({ row }: { row?: unknown }) => Boolean(row)

@@ -2,7 +2,7 @@
  * The settings form of a statistical report: a chart, a map or a table that aggregates some fields of a folder (the numerics)
  * over time, analysed by up to two others.
  */
-import type { FieldDef, QueryFn, QueryInputs } from 'core/lib/vyx-doctypes'
+import type { FieldDef, QueryFn } from 'core/lib/vyx-doctypes'
 import { field, hidden, mapRoute, picker, select, sheet, toggle } from '../resources/field-builders'
 
 /** What the form edits. It writes `title` and the two captions itself. */
@@ -21,7 +21,7 @@ export type ReportValues = {
 }
 
 /** The two controls whose captions go into the report, and the numerics that make its title. */
-export interface ReportConfigParts {
+interface ReportConfigParts {
   numerics: FieldDef
   enum1Def: FieldDef
   enum2Def: FieldDef
@@ -89,7 +89,7 @@ export function reportOnFields(): FieldDef[] {
 
 /** `numericsData` are the fields that the report can be on. Refreshes title and captions in the `values` it is given. */
 export const reportConfigFields: QueryFn<FieldDef[]> =
-  (args) =>
+  () =>
   (inputs, { numericsData } = {}) => {
     const values = (inputs.values ?? {}) as ReportValues
     const choices = (numericsData ?? []) as FieldDef[]
@@ -103,7 +103,7 @@ export const reportConfigFields: QueryFn<FieldDef[]> =
     const numerics = field('checkboxgroup', 'numerics', 'Report On', { data: choices, ...byId })
     const enum1Def = select('enum1', firstCaption, first, byId)
     const enum2Def = select('enum2', secondCaption, second, byId)
-    updateReportConfig(args)(inputs, { numerics, enum1Def, enum2Def })
+    updateReportConfig(values, { numerics, enum1Def, enum2Def })
 
     return [
       choose('y', 'Report Type', reportTypes),
@@ -122,18 +122,13 @@ export const reportConfigFields: QueryFn<FieldDef[]> =
   }
 
 /** Writes the report's title and the captions of what it is analysed by into `values`. */
-export function updateReportConfig(_args: unknown): (inputs: QueryInputs, parts: ReportConfigParts) => true {
-  return ({ values }, { numerics, enum1Def, enum2Def }) => {
-    const report = (values ?? {}) as ReportValues
-    const labels = labelsById(numerics.data)
-    const caption = (choice: FieldDef, id?: string | null) => `${choice.label} ${labelsById(choice.source?.data).get(id) ?? ''}`
-    report.title = `Report on: ${chosenNumerics(report)
-      .map((id) => labels.get(id) ?? '')
-      .join(', ')}`
-    report.labelEnum1 = caption(enum1Def, report.enum1)
-    report.labelEnum2 = caption(enum2Def, report.enum2)
-    return true
-  }
+function updateReportConfig(values: ReportValues, { numerics, enum1Def, enum2Def }: ReportConfigParts): void {
+  const labels = labelsById(numerics.data)
+  const caption = (choice: FieldDef, id?: string | null) => `${choice.label} ${labelsById(choice.source?.data).get(id) ?? ''}`
+  const chosen = chosenNumerics(values).map((id) => labels.get(id) ?? '')
+  values.title = `Report on: ${chosen.join(', ')}`
+  values.labelEnum1 = caption(enum1Def, values.enum1)
+  values.labelEnum2 = caption(enum2Def, values.enum2)
 }
 
 function chosenNumerics({ numerics }: ReportValues): string[] {

@@ -1,13 +1,14 @@
 import { createDoctypes, type DoctypeArgs, type FieldDef } from 'core/lib/vyx-doctypes'
-import { freeze, sampleBusiness } from 'core/lib/vyx-doctypes/testing/business'
+import { sampleBusiness } from 'core/lib/vyx-doctypes/testing/business'
+import { frozen } from 'core/utils/vyx-utility/testing'
 import { describe, expect, it } from 'vitest'
 import { customFields, filterFieldsByActiveModules } from './custom-fields'
 
 const library = createDoctypes()
 const listed = (args: DoctypeArgs, inputs = {}) => customFields(library).getCustomFields(args)({ doctypeId: 'visits', ...inputs })
 
-function fieldsOf(customField: Record<string, FieldDef | null>, datasource = {}, frozen = true) {
-  const fields = listed(sampleBusiness({ folders: { visits: { customField } }, resources: { datasource }, frozen }))
+function fieldsOf(customField: Record<string, FieldDef | null>, datasource = {}, mayChange = false) {
+  const fields = listed(sampleBusiness({ folders: { visits: { customField } }, resources: { datasource }, mayChange }))
   return Object.fromEntries(fields.map((field) => [field.id as string, field]))
 }
 
@@ -126,7 +127,7 @@ it('reads definitions of the earlier form', () => {
     },
   })
   const reference = { data: [[{ bindings: { textField: 'shown', valueField: 'other' } }, { $bind: [['shown'], ['label']] }]] }
-  const bsettings = freeze({ ...args.bsettings, resources: { ...args.bsettings?.resources, field: { size: reference } } })
+  const bsettings = frozen({ ...args.bsettings, resources: { ...args.bsettings?.resources, field: { size: reference } } })
   const [size, lines] = listed({ ...args, bsettings })
   expect(size).toMatchObject({ type: 'select', label: 'Size', textField: 'label', valueField: 'id' })
   expect(lines).toMatchObject({ type: 'recordset', recordDef: [] })

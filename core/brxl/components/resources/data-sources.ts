@@ -3,7 +3,7 @@ import type { ClientConfig, DataSourceDef, DoctypeArgs, FieldSource, VyxDoctypes
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { keptPerSettings, readSettings, templateIdOf } from '../settings'
 
-export type DataSources = Record<string, DataSourceDef>
+type DataSources = Record<string, DataSourceDef>
 
 /** What every business has, by the kind of folder whose records are offered. Shared by all, so read only. */
 const systemDataSources: DataSources = {
@@ -14,10 +14,6 @@ const systemDataSources: DataSources = {
 
 const kept = keptPerSettings<DataSources>()
 const reported = new Set<string>()
-
-export function getSystemDataSources(): DataSources {
-  return systemDataSources
-}
 
 /** The system sources with the business's own laid over them. The business's entries are the stored ones: read only. */
 export function getDataSources(args: DoctypeArgs): DataSources {

@@ -4,7 +4,7 @@ import { cells, makeCellTemplate, previews } from './field-previews'
 
 export { makeCellTemplate } from './field-previews'
 
-export function scalarDef(type: string): FieldDef {
+function scalarDef(type: string): FieldDef {
   return {
     type,
     label: '',

@@ -144,10 +144,12 @@ function sharedBuiltIns(args: DoctypeArgs, { doctypeId }: QueryInputs, txns: Txn
 
 /** The folder's own entry wins key by key, a null included. Built-in entries are flat, so there is nothing below to merge. */
 function mergeTxns(args: DoctypeArgs, { doctypeId }: QueryInputs, txns: TxnDef[]): TxnDef[] {
-  const known = new Map(txns.map((txn) => [txn.id, txn]))
-  const own = Object.entries(folderRowOf(args, doctypeId)?.txn ?? {}).filter(([, txn]) => txn)
-  const merged = own.map(([id, txn]): [string, TxnDef] => [id, known.has(id) ? { ...known.get(id), ...txn } : txn])
-  return Object.values(Object.fromEntries([...known, ...merged]))
+  const merged: Record<string, TxnDef> = Object.create(null)
+  for (const txn of txns) merged[txn.id] = txn
+  for (const [id, txn] of Object.entries(folderRowOf(args, doctypeId)?.txn ?? {})) {
+    if (txn) merged[id] = merged[id] ? { ...merged[id], ...txn } : txn
+  }
+  return Object.values(merged)
 }
 
 function ownTxn(args: DoctypeArgs, doctypeId: string, txnId = ''): TxnDef | null | undefined {

@@ -1,6 +1,7 @@
 /** In-app notifications: invitations, news about shared folders, plain messages. */
 import type { ClientConfig, DoctypeModule, ServerConfig, VyxDoctypes } from 'core/lib/vyx-doctypes'
-import { answering, type SystemTxn, systemQueries, type TxnCall } from '../system-doctype'
+import { answering } from '../../components/answering'
+import { type SystemTxn, systemQueries, type TxnCall } from '../system-doctype'
 import { msgTemplate } from './message-texts'
 
 interface NotificationRow {

@@ -1,7 +1,7 @@
 /** The public tables of Indian payroll: taxes, provident fund, pension, state insurance, bonus. */
 import type { DoctypeModule, QueryFn } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { answering } from '../system-doctype'
+import { answering } from '../../components/answering'
 import { incomeTaxSlabs, professionalTaxSlabs, type TaxSlab } from './tax-slabs'
 
 /** Limits are monthly salaries, rates are in percent. */

@@ -1,12 +1,13 @@
 /** The business's saved reports, which live in its settings. */
 import type { AppMenuEntry, ClientConfig, DoctypeModule, FieldDef, QueryFn, ServerConfig, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { answering } from '../../components/answering'
 import { hidden, radio, text } from '../../components/resources/field-builders'
 import { enumReports } from '../../components/resources/saved-reports'
 import { readSettings } from '../../components/settings'
 import { kindTxns } from '../../components/txns/kind-txns'
 import { txnRun } from '../../components/txns/txn-run'
-import { answering, type SystemTxn, systemTxns, type TxnCall } from '../system-doctype'
+import { type SystemTxn, systemTxns, type TxnCall } from '../system-doctype'
 
 type ReportRow = { id: string; config?: Record<string, unknown> }
 

@@ -1,6 +1,6 @@
 /** The address book: the accounts that a business deals with, and the members of its team. */
-import type { ClientConfig, DoctypeModule, QueryFn, ServerConfig, VyxDoctypes } from 'core/lib/vyx-doctypes'
-import { folderKind } from '../../components/kind/folder-kind'
+import type { ClientConfig, DoctypeModule, QueryFn, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { folderKind, storedIn } from '../../components/kind/folder-kind'
 import { reportFields } from '../../components/reports/report'
 import { reportConfigFields } from '../../components/reports/report-config'
 import { kindTxns } from '../../components/txns/kind-txns'
@@ -14,14 +14,7 @@ const clientConfig: ClientConfig = {
   urls: { list: '/txn/list', txn: '/txn/apply', report: '/reports/addressbook' },
 }
 
-const serverConfig: ServerConfig = {
-  schema: 'applications',
-  table: 'addressbook',
-  view: 'vyxview_addressbook',
-  queue: 'vyxview_addressbook_queue',
-  api: { sendNotifications: 'addressbook.sendNotifications' },
-  sqlApi: { list: 'vyxview_addressbook_list' },
-}
+const serverConfig = storedIn('addressbook')
 
 export function createAddressbookDoctype(vyxDoctypes: VyxDoctypes): DoctypeModule {
   const kind = { clientConfig, serverConfig, ownFields: contactFields, atxns: addressbookTxns }

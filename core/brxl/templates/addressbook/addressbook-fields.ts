@@ -212,7 +212,6 @@ const oneByName = {
   allowMultipleSelection: false,
   allowSelectAll: false,
   primaryFilterId: 'name',
-  textFields: { name: true },
   valueField: 'id',
 }
 

@@ -1,3 +1,4 @@
+/** The menu of the address book: new contacts, filters, reports and imports. */
 import type { AppMenuEntry, QueryFn, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { folderMenu, txnEntry } from '../../components/kind/folder-kind'
 import { customFilters } from '../../components/resources/saved-filters'

@@ -1,6 +1,6 @@
 /** The tracking devices that a business gives to its people. */
-import type { ClientConfig, DoctypeModule, FieldDef, QueryInputs, ServerConfig, VyxDoctypes } from 'core/lib/vyx-doctypes'
-import { folderKind, onNew, onRecord } from '../../components/kind/folder-kind'
+import type { ClientConfig, DoctypeModule, FieldDef, QueryInputs, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { folderKind, onNew, onRecord, storedIn } from '../../components/kind/folder-kind'
 import { barcode, select, text } from '../../components/resources/field-builders'
 import { type SystemTxn, systemTxns } from '../../doctypes/system-doctype'
 
@@ -9,14 +9,7 @@ const clientConfig: ClientConfig = {
   urls: { list: '/devices/list', txn: '/devices/applyTransaction' },
 }
 
-const serverConfig: ServerConfig = {
-  schema: 'applications',
-  table: 'devices',
-  view: 'vyxview_devices',
-  queue: 'vyxview_devices_queue',
-  api: { sendNotifications: 'devices.sendNotifications' },
-  sqlApi: { list: 'vyxview_devices_list' },
-}
+const serverConfig = storedIn('devices')
 
 const txns: SystemTxn<unknown>[] = [
   { id: 'create', label: 'Create', txnServerHandler: 'vyx_devices_txn_create', check: onNew },

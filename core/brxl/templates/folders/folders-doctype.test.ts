@@ -51,7 +51,8 @@ describe('lists of folders', () => {
   })
 
   it('are empty without settings, and nothing fails', () => {
-    for (const args of [{ bsettings: {} }, { env: {} }, { bsettings: { folders: {} }, env: undefined }]) {
+    const nothing: DoctypeArgs[] = [{ bsettings: {} }, { env: {} }, { bsettings: { folders: {} }, env: undefined }]
+    for (const args of nothing) {
       expect(listed(args, 'enumFoldersOfAllTypes')).toEqual([])
       expect(listed(args, 'availableRootFolders')).toEqual([])
       expect(ask(args)('folders', 'getModulesConfig')).toEqual({})

@@ -1,7 +1,7 @@
 /** The user groups of a business. Permissions, menus and shared folders name a group by its id. */
-import type { ClientConfig, DoctypeModule, FieldDef, QueryFn, QueryInputs, ServerConfig, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import type { ClientConfig, DoctypeModule, FieldDef, QueryFn, QueryInputs, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { folderKind, onNew, onRecord } from '../../components/kind/folder-kind'
+import { folderKind, onNew, onRecord, storedIn } from '../../components/kind/folder-kind'
 import { radio, range, select, text } from '../../components/resources/field-builders'
 import { type SystemTxn, systemTxns } from '../../doctypes/system-doctype'
 
@@ -10,14 +10,7 @@ const clientConfig: ClientConfig = {
   urls: { list: '/txn/list', txn: '/txn/apply' },
 }
 
-const serverConfig: ServerConfig = {
-  schema: 'applications',
-  table: 'groups',
-  view: 'vyxview_groups',
-  queue: 'vyxview_groups_queue',
-  api: { sendNotifications: 'groups.sendNotifications' },
-  sqlApi: { list: 'vyxview_groups_list' },
-}
+const serverConfig = storedIn('groups')
 
 const txns: SystemTxn<{ systemGroup?: boolean }>[] = [
   { id: 'create', label: 'Create', txnServerHandler: 'vyx_groups_txn_create', check: onNew },

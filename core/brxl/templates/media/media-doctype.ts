@@ -1,6 +1,6 @@
 /** Folders of media files: a record is one uploaded file. */
-import type { ClientConfig, DoctypeModule, FieldDef, QueryInputs, ServerConfig, VyxDoctypes } from 'core/lib/vyx-doctypes'
-import { folderKind, onNew, onRecord } from '../../components/kind/folder-kind'
+import type { ClientConfig, DoctypeModule, FieldDef, QueryInputs, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { folderKind, onNew, onRecord, storedIn } from '../../components/kind/folder-kind'
 import { field, text } from '../../components/resources/field-builders'
 import { kindTxns } from '../../components/txns/kind-txns'
 import { type SystemTxn, systemTxns } from '../../doctypes/system-doctype'
@@ -10,14 +10,7 @@ const clientConfig: ClientConfig = {
   urls: { list: '/txn/list', txn: '/txn/apply' },
 }
 
-const serverConfig: ServerConfig = {
-  schema: 'applications',
-  table: 'media',
-  view: 'vyxview_media',
-  queue: 'vyxview_media_queue',
-  api: { sendNotifications: 'media.sendNotifications' },
-  sqlApi: { list: 'vyx_media_list' },
-}
+const serverConfig = storedIn('media', 'vyx_media_list')
 
 /** A stored file is never changed, so there is no "edit". */
 const txns: SystemTxn<unknown>[] = [

@@ -1,7 +1,7 @@
 /** A catalogue of products, each new, published or disabled. */
-import type { ClientConfig, DoctypeModule, FieldDef, QueryFn, QueryInputs, ServerConfig, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import type { ClientConfig, DoctypeModule, FieldDef, QueryFn, QueryInputs, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { folderKind, onNew, onRecord } from '../../components/kind/folder-kind'
+import { folderKind, onNew, onRecord, storedIn } from '../../components/kind/folder-kind'
 import { filterFieldsByActiveModules } from '../../components/resources/custom-fields'
 import { field, number, select, text } from '../../components/resources/field-builders'
 import { type SystemTxn, systemTxns } from '../../doctypes/system-doctype'
@@ -11,14 +11,7 @@ const clientConfig: ClientConfig = {
   urls: { list: '/txn/list', txn: '/txn/apply' },
 }
 
-const serverConfig: ServerConfig = {
-  schema: 'applications',
-  table: 'products',
-  view: 'vyxview_products',
-  queue: 'vyxview_products_queue',
-  api: { sendNotifications: 'products.sendNotifications' },
-  sqlApi: { list: 'vyxview_docs_list' },
-}
+const serverConfig = storedIn('products', 'vyxview_docs_list')
 
 const statuses = ['new', 'published', 'disabled']
 

@@ -10,13 +10,14 @@ import type {
   ServerConfig,
   VyxDoctypes,
 } from 'core/lib/vyx-doctypes'
+import { answering } from '../../components/answering'
 import { select, text } from '../../components/resources/field-builders'
 import { resourceInstances } from '../../components/resources/field-storing'
 import { migrateResource } from '../../components/resources/old-definitions'
 import { resourceDefinitions } from '../../components/resources/resource-definitions'
 import { kindTxns } from '../../components/txns/kind-txns'
 import { txnPostValue } from '../../components/txns/txn-editor'
-import { answering, systemTxns } from '../../doctypes/system-doctype'
+import { systemTxns } from '../../doctypes/system-doctype'
 import { type Choice, capitalised, isStatic } from './choices'
 import { getEditor, getTypeFromInputs } from './resource-editors'
 import { datasourceEditor, sequenceEditor } from './source-editors'

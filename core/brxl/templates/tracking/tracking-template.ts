@@ -1,13 +1,13 @@
 /** The generic document folder: the kind of nearly every folder of a business. */
-import type { ClientConfig, DoctypeModule, QueryFn, ServerConfig, VyxDoctypes } from 'core/lib/vyx-doctypes'
-import { folderSettings } from '../../components/kind/folder-kind'
+import type { ClientConfig, DoctypeModule, QueryFn, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { answering } from '../../components/answering'
+import { folderSettings, storedIn } from '../../components/kind/folder-kind'
 import { reportFields } from '../../components/reports/report'
 import { getCustomReportOnFields, reportConfigFields } from '../../components/reports/report-config'
 import { enumFilters } from '../../components/resources/saved-filters'
 import { folderRowOf } from '../../components/settings'
 import { kindTxns } from '../../components/txns/kind-txns'
 import { txnEditorFields, txnPostValue } from '../../components/txns/txn-editor'
-import { answering } from '../../doctypes/system-doctype'
 import { trackingFields } from './tracking-fields'
 import { emailFields, gstReportFilters } from './tracking-forms'
 import { trackingMenu } from './tracking-menu'
@@ -18,14 +18,7 @@ const clientConfig: ClientConfig = {
   urls: { list: '/txn/list', txn: '/txn/apply', report: '/reports/docs' },
 }
 
-const serverConfig: ServerConfig = {
-  schema: 'applications',
-  table: 'docs',
-  view: 'vyxview_docs',
-  queue: 'vyxview_docs_queue',
-  api: { sendNotifications: 'docs.sendNotifications' },
-  sqlApi: { list: 'vyx_docs_list' },
-}
+const serverConfig = storedIn('docs', 'vyx_docs_list')
 
 export function createTrackingTemplate(vyxDoctypes: VyxDoctypes): DoctypeModule {
   const reportOnFields: QueryFn = (args) => (inputs) => getCustomReportOnFields(args)(inputs)

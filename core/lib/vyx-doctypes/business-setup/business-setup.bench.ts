@@ -9,7 +9,7 @@ const businessId = 42
 
 describe('roots and sub-folders of a business with 300 folders', () => {
   const ids = Array.from({ length: 300 }, (_, index) => `folder${index}`)
-  const { bsettings } = sampleBusiness({ folders: Object.fromEntries(ids.map((id) => [id, {}])), frozen: false })
+  const { bsettings } = sampleBusiness({ folders: Object.fromEntries(ids.map((id) => [id, {}])), mayChange: true })
   const container = { id: 'erp', type: 'folderContainer', enabled: true, subFolders: ids.filter((_, index) => index % 10 === 0) }
   bsettings!.folders.folderContainer = { [businessId]: { erp: container } }
   const ask = library.queryDoctype({ businessId, bsettings: Object.freeze(bsettings) })

@@ -1,4 +1,5 @@
 /** A small business for tests. Its settings are frozen to the bottom, so that a test fails when anything changes them. */
+import { frozen } from 'core/utils/vyx-utility/testing'
 import type { DoctypeArgs, FolderRow, UserEnv } from '../types'
 
 export interface SampleBusiness {
@@ -6,22 +7,17 @@ export interface SampleBusiness {
   /** Setting types of "resources": `{ datasource: { ... } }`. */
   resources?: Record<string, Record<string, unknown>>
   env?: UserEnv
-  /** Settings that are not frozen are read anew at every question. */
-  frozen?: boolean
+  /** Settings that may change are read anew at every question. */
+  mayChange?: boolean
 }
 
 export const businessId = 42
 
-export function sampleBusiness({ folders = {}, resources = {}, env = {}, frozen = true }: SampleBusiness): DoctypeArgs {
+export function sampleBusiness({ folders = {}, resources = {}, env = {}, mayChange = false }: SampleBusiness): DoctypeArgs {
   const rows = Object.entries(folders).map(([id, row]) => [id, { id, label: id, templateId: 'tracking', enabled: true, ...row }])
   const bsettings = {
     folders: { folder: { [businessId]: Object.fromEntries(rows) } },
     resources: Object.fromEntries(Object.entries(resources).map(([type, entries]) => [type, { [businessId]: entries }])),
   }
-  return { businessId, env, bsettings: frozen ? freeze(bsettings) : bsettings }
-}
-
-export function freeze<Value>(value: Value): Value {
-  if (typeof value === 'object' && value !== null) Object.values(value).forEach(freeze)
-  return Object.freeze(value)
+  return { businessId, env, bsettings: mayChange ? bsettings : frozen(bsettings) }
 }

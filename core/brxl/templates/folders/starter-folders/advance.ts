@@ -1,37 +1,20 @@
 /** Money lent to an employee, and what is kept back from his pay each month. */
-import { choice, employeeName, fieldValue, figure } from './payroll-parts'
-import { bold, businessHeading, dateValue, pairs, printPage, rule, value } from './print-layout'
-import { createTxn, deleteTxn, editTxn, inFiltersAndReports, listTxn, picker, starterFolder, viewTxn } from './starter-folder'
+import { adjustmentPage, choice, fieldValue, figure } from './payroll-parts'
+import { bold, dateValue } from './print-layout'
+import { inFiltersAndReports, ordinary, picker, standardTxns, starterFolder } from './starter-folder'
 
 const printLayout = () =>
-  printPage(
-    businessHeading,
-    rule,
-    pairs(
-      [['Advance Id:', value('preview.id')]],
-      [['Creation Date:', dateValue('preview.creationDate')]],
-      [employeeName],
-      [
-        ['Month:', fieldValue('month')],
-        ['Year:', fieldValue('year')],
-      ],
-      [
-        ['Advances:', bold(fieldValue('advance'))],
-        ['EMI:', bold(fieldValue('emi'))],
-      ],
-    ),
-    rule,
-  )
+  adjustmentPage('Advance Id:', dateValue('preview.creationDate'), [
+    ['Advances:', bold(fieldValue('advance'))],
+    ['EMI:', bold(fieldValue('emi'))],
+  ])
 
 export const advance = starterFolder(() => ({
   row: {
     id: 'advance',
     label: 'Loan/Advance',
-    canDisable: true,
-    canShare: true,
-    copyFrom: true,
+    ...ordinary,
     allowOfflineOperation: false,
-    enableOfflineOperation: false,
     printPreviewTemplate: printLayout(),
   },
 
@@ -47,11 +30,5 @@ export const advance = starterFolder(() => ({
     figure('emi', 'Deduction Per Month'),
   ],
 
-  txns: [
-    createTxn({ txnWorkerHandler: 'vyx_advance_create' }),
-    editTxn({ txnWorkerHandler: 'vyx_advance_edit' }),
-    deleteTxn({ txnWorkerHandler: 'vyx_advance_delete' }),
-    viewTxn(),
-    listTxn(),
-  ],
+  txns: [...standardTxns('advance')],
 }))

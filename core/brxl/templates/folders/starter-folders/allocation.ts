@@ -2,21 +2,18 @@
 import { contract, customerOfContract, designation } from './deployment-fields'
 import { bold, businessHeading, dateValue, pairs, printPage, rule, value } from './print-layout'
 import {
-  createTxn,
   date,
-  deleteTxn,
-  editTxn,
   employeePicker,
   inFilters,
   inFiltersAndReports,
-  listTxn,
+  ordinary,
   recordset,
   savedView,
   select,
+  standardTxns,
   starterFolder,
   text,
   txn,
-  viewTxn,
 } from './starter-folder'
 
 const runColumns = () => [
@@ -94,11 +91,8 @@ export const allocation = starterFolder(() => ({
   row: {
     id: 'allocation',
     label: 'Allocation',
-    canDisable: true,
-    canShare: true,
-    copyFrom: true,
+    ...ordinary,
     allowOfflineOperation: false,
-    enableOfflineOperation: false,
     printPreviewTemplate: printLayout(),
   },
 
@@ -112,11 +106,7 @@ export const allocation = starterFolder(() => ({
   ],
 
   txns: [
-    createTxn({ txnWorkerHandler: 'vyx_allocation_create' }),
-    editTxn({ txnWorkerHandler: 'vyx_allocation_edit' }),
-    deleteTxn({ txnWorkerHandler: 'vyx_allocation_delete' }),
-    viewTxn(),
-    listTxn(),
+    ...standardTxns('allocation'),
     txn('attendanceAndLeaves', 'Attendance And Leaves', { txnServerHandler: 'vyx_get_attendance_and_leaves' }),
   ],
 

@@ -1,18 +1,7 @@
 /** Salary that is owed for an earlier month, and in how many months it is paid. */
 import { choice, employeeName, fieldValue, figure, salaryBlock, salaryHeads } from './payroll-parts'
 import { bold, businessHeading, pairs, printPage, rule, value } from './print-layout'
-import {
-  createTxn,
-  deleteTxn,
-  editTxn,
-  employeePicker,
-  inFiltersAndReports,
-  listTxn,
-  picker,
-  starterFolder,
-  text,
-  viewTxn,
-} from './starter-folder'
+import { employeePicker, inFiltersAndReports, ordinary, picker, standardTxns, starterFolder, text } from './starter-folder'
 
 const monthAndYear = (month: string, year: string) => `${fieldValue(month)}-${fieldValue(year)}`
 
@@ -37,11 +26,8 @@ export const arrears = starterFolder(() => ({
   row: {
     id: 'arrears',
     label: 'Arrears',
-    canDisable: true,
-    canShare: true,
-    copyFrom: true,
+    ...ordinary,
     allowOfflineOperation: true,
-    enableOfflineOperation: false,
     printPreviewTemplate: printLayout(),
   },
 
@@ -64,11 +50,5 @@ export const arrears = starterFolder(() => ({
     figure('bonus', 'Bonus'),
   ],
 
-  txns: [
-    createTxn({ txnWorkerHandler: 'vyx_arrears_create' }),
-    editTxn({ txnWorkerHandler: 'vyx_arrears_edit' }),
-    deleteTxn({ txnWorkerHandler: 'vyx_arrears_delete' }),
-    viewTxn(),
-    listTxn(),
-  ],
+  txns: [...standardTxns('arrears')],
 }))

@@ -2,17 +2,14 @@
 import { contract, customerOfContract, designation } from './deployment-fields'
 import { bold, businessHeading, dateValue, pairs, printPage, rule, value } from './print-layout'
 import {
-  createTxn,
-  deleteTxn,
-  editTxn,
   employeePicker,
   inFiltersAndReports,
-  listTxn,
+  ordinary,
   type ReportConfigValues,
   select,
+  standardTxns,
   starterFolder,
   text,
-  viewTxn,
 } from './starter-folder'
 
 const printLayout = () =>
@@ -59,11 +56,8 @@ export const attendance = starterFolder(() => ({
   row: {
     id: 'attendance',
     label: 'Attendance',
-    canDisable: true,
-    canShare: true,
-    copyFrom: true,
+    ...ordinary,
     allowOfflineOperation: true,
-    enableOfflineOperation: false,
     iconPath: 'attendance.png',
     printPreviewTemplate: printLayout(),
   },
@@ -81,13 +75,7 @@ export const attendance = starterFolder(() => ({
     select('outTime', 'Out Time', 'timeSlot', { ...inFiltersAndReports, defaults: null }),
   ],
 
-  txns: [
-    createTxn({ txnWorkerHandler: 'vyx_attendance_create' }),
-    editTxn({ txnWorkerHandler: 'vyx_attendance_edit' }),
-    deleteTxn({ txnWorkerHandler: 'vyx_attendance_delete' }),
-    viewTxn(),
-    listTxn(),
-  ],
+  txns: [...standardTxns('attendance')],
 
   reportConfigs: [countByEmployee('Attendance Report', 'P'), countByEmployee('Leaves Report', 'absent')],
 }))

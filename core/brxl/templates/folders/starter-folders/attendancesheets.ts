@@ -2,10 +2,19 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import type { ListReportConfig, ReportColumn } from 'core/utils/vyx-reports-core'
 import { attendanceRegisterTempl } from './config/attendanceRegisterTempl'
-import { admin, bareTxn, inFiltersAndReports, number, picker, type StarterTxn, select, starterFolder, text } from './starter-folder'
-
-/** The form shows the field by its value alone. */
-const unlabelled = ({ label, ...field }: FieldDef): FieldDef => field
+import {
+  admin,
+  bareTxn,
+  inFiltersAndReports,
+  number,
+  ordinary,
+  picker,
+  type StarterTxn,
+  select,
+  starterFolder,
+  text,
+  unlabelled,
+} from './starter-folder'
 
 const total = (id: string, label: string, keys?: FieldDef) => number(id, label, { ...inFiltersAndReports, defaults: 0, ...keys })
 const computed = { readonlyExpr: 'true' }
@@ -55,11 +64,8 @@ export const attendancesheets = starterFolder(() => ({
   row: {
     id: 'attendancesheets',
     label: 'Attendance Sheets',
-    canDisable: true,
-    canShare: true,
-    copyFrom: true,
+    ...ordinary,
     allowOfflineOperation: true,
-    enableOfflineOperation: false,
     printPreviewTemplate: '<table style="width: 100%;"></table>',
   },
 

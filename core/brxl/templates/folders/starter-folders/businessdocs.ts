@@ -1,8 +1,8 @@
 /** Particulars and documents of the business itself, with three lists to fill in. */
 import { businessHeading, heading, linesTable, pairs, printPage, rule, value } from './print-layout'
 import {
-  admin,
   bareTxn,
+  createTxn,
   date,
   deleteTxn,
   editTxn,
@@ -11,6 +11,7 @@ import {
   type SeedRecord,
   starterFolder,
   text,
+  unlabelled,
   viewTxn,
 } from './starter-folder'
 
@@ -78,20 +79,7 @@ export const businessdocs = starterFolder(() => ({
     ]),
   ],
 
-  txns: [
-    bareTxn('create', {
-      actions: null,
-      conditions: null,
-      permissions: admin,
-      displayOrder: null,
-      notifications: null,
-      txnServerHandler: 'vyx_tracking_txn_create',
-    }),
-    editTxn(),
-    deleteTxn(),
-    viewTxn(),
-    bareTxn('list', { label: 'List', actions: null, conditions: null }),
-  ],
+  txns: [unlabelled(createTxn()), editTxn(), deleteTxn(), viewTxn(), bareTxn('list', { label: 'List', actions: null, conditions: null })],
 
   records: [
     toFillIn(

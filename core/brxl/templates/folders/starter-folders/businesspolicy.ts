@@ -1,7 +1,7 @@
 /** Statutory rules by name, which payroll reads and a business can change: lists of districts and states, and brixel texts. */
 import { districtsEsiInfo } from '../districts-esi-info'
 import { lwfPolicies } from '../lwf-policies'
-import { createTxn, editTxn, type SeedRecord, starterFolder, text, txn, viewTxn } from './starter-folder'
+import { createTxn, editTxn, ordinary, type SeedRecord, starterFolder, text, txn, viewTxn } from './starter-folder'
 
 /** Two years after state insurance has begun in a district, the full percentage is due there. */
 const esiPercentage = (full: number, reduced: number) =>
@@ -17,11 +17,8 @@ export const businesspolicy = starterFolder(() => ({
   row: {
     id: 'businesspolicy',
     label: 'Business Policy',
-    canDisable: true,
-    canShare: true,
-    copyFrom: true,
+    ...ordinary,
     allowOfflineOperation: false,
-    enableOfflineOperation: false,
   },
   fields: [text('definition', 'Definition', { expr: null })],
   txns: [createTxn(), editTxn(), viewTxn(), txn('save', 'Save')],

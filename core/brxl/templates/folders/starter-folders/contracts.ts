@@ -2,26 +2,23 @@
 import { cardValue, listCard } from './list-card'
 import { businessHeading, dateValue, linesTable, partnerAddress, printPage, rule, sideBySide, value } from './print-layout'
 import {
-  createTxn,
   date,
-  deleteTxn,
-  editTxn,
   inFilters,
   inFiltersAndReports,
   linkTo,
-  listTxn,
   number,
+  ordinary,
   picker,
   range,
   recordset,
   select,
   spreadsheetTxns,
+  standardTxns,
   starterFolder,
   text,
   toggle,
   txn,
   unnumbered,
-  viewTxn,
 } from './starter-folder'
 import { statutoryDeductions } from './statutory-deductions'
 
@@ -57,7 +54,7 @@ const ownGstIns =
   'map(gstInItems, [gi], map (env.business.gstInItems, [l, i], option = {}; option.id = l.gstIn; option.name = l.gstIn; option))'
 
 const sitesOfGstIn =
-  'map( gstInItems, [gi], map (customerId[0].locationItems, [l, i], ' +
+  ' map( gstInItems, [gi], map (customerId[0].locationItems, [l, i], ' +
   'option = {}; option.id = l.locationCode; option.name = l.locationCode; option))'
 
 const byMonth = { visibleExpr: 'map(contractItems,[cItem], monthlyRateSwitch == true)' }
@@ -137,11 +134,8 @@ export const contracts = starterFolder(() => ({
   row: {
     id: 'contracts',
     label: 'Contracts',
-    canDisable: true,
-    canShare: true,
-    copyFrom: true,
+    ...ordinary,
     allowOfflineOperation: false,
-    enableOfflineOperation: false,
     rowTemplate: rowTemplate(),
     printPreviewTemplate: printLayout(),
   },
@@ -221,11 +215,7 @@ export const contracts = starterFolder(() => ({
   ],
 
   txns: [
-    createTxn({ txnWorkerHandler: 'vyx_contracts_create' }),
-    editTxn({ txnWorkerHandler: 'vyx_contracts_edit' }),
-    deleteTxn({ txnWorkerHandler: 'vyx_contracts_delete' }),
-    viewTxn(),
-    listTxn(),
+    ...standardTxns('contracts'),
     txn('attendanceSummary', 'Attendance Summary', { txnServerHandler: 'vyx_get_contract_attendance_summary' }),
     ...spreadsheetTxns(),
   ],

@@ -1,37 +1,20 @@
 /** Penalties and other amounts that are kept back from one month's pay. */
-import { choice, employeeName, fieldValue, figure } from './payroll-parts'
-import { bold, businessHeading, dateValue, pairs, printPage, rule, value } from './print-layout'
-import { createTxn, deleteTxn, editTxn, employeePicker, inFiltersAndReports, listTxn, starterFolder, viewTxn } from './starter-folder'
+import { adjustmentPage, choice, fieldValue, figure } from './payroll-parts'
+import { bold, dateValue } from './print-layout'
+import { employeePicker, inFiltersAndReports, ordinary, standardTxns, starterFolder } from './starter-folder'
 
 const printLayout = () =>
-  printPage(
-    businessHeading,
-    rule,
-    pairs(
-      [['Payroll deductions Id', value('preview.id')]],
-      [['Creation Date:', dateValue('preview.creationDate', ' dd MMM yyyy')]],
-      [employeeName],
-      [
-        ['Month:', fieldValue('month')],
-        ['Year:', fieldValue('year')],
-      ],
-      [
-        ['Penalty:', bold(fieldValue('penalty'))],
-        ['Other Deductions:', bold(fieldValue('otherDeductions'))],
-      ],
-    ),
-    rule,
-  )
+  adjustmentPage('Payroll deductions Id', dateValue('preview.creationDate', ' dd MMM yyyy'), [
+    ['Penalty:', bold(fieldValue('penalty'))],
+    ['Other Deductions:', bold(fieldValue('otherDeductions'))],
+  ])
 
 export const deductions = starterFolder(() => ({
   row: {
     id: 'deductions',
     label: 'Payroll Deductions',
-    canDisable: true,
-    canShare: true,
-    copyFrom: true,
+    ...ordinary,
     allowOfflineOperation: false,
-    enableOfflineOperation: false,
     printPreviewTemplate: printLayout(),
   },
 
@@ -43,11 +26,5 @@ export const deductions = starterFolder(() => ({
     figure('otherDeductions', 'Others'),
   ],
 
-  txns: [
-    createTxn({ txnWorkerHandler: 'vyx_deductions_create' }),
-    editTxn({ txnWorkerHandler: 'vyx_deductions_edit' }),
-    deleteTxn({ txnWorkerHandler: 'vyx_deductions_delete' }),
-    viewTxn(),
-    listTxn(),
-  ],
+  txns: [...standardTxns('deductions')],
 }))

@@ -1,13 +1,10 @@
 /** Goods handed out to employees, and taken back. Approving an issue takes from the stock, approving a return adds to it. */
 import {
-  createTxn,
   date,
-  deleteTxn,
-  editTxn,
   employeePicker,
   inFiltersAndReports,
-  listTxn,
   number,
+  ordinary,
   picker,
   recordset,
   select,
@@ -15,19 +12,19 @@ import {
   team,
   text,
   toggle,
-  txn,
-  viewTxn,
 } from './starter-folder'
 import {
+  beginsWith,
   eachLine,
   figure,
-  inMenuOrder,
   movesStock,
   onePicked,
   optionalChoice,
   productColumns,
   step,
   stockShown,
+  stockTxns,
+  takenFrom,
   takenOver,
   unitTakenOver,
 } from './stock-documents'
@@ -45,21 +42,15 @@ export const inventoryAdjustments = starterFolder(() => ({
   row: {
     id: 'inventoryAdjustments',
     label: 'Inventory Adjustments',
-    canDisable: true,
-    canShare: true,
-    copyFrom: true,
+    ...ordinary,
     allowOfflineOperation: true,
-    enableOfflineOperation: false,
   },
 
   fields: [
     select('adjustmentType', 'Adjustment Type', 'adjustmentTypes', choice),
-    // A return begins with copies of the lines, or changing them would change the issue.
     text('issueNo', 'Issue Number', {
       ...onBoth,
-      expr:
-        `issueNo = if(issueNo != null, issueNo, if(${isReturn}, inventoryIssue[0].issueNo, issueNo)); ` +
-        `items = if((items == null or lengthList(items) == 0) and ${isReturn}, copy(inventoryIssue[0].items), items);`,
+      expr: takenFrom('inventoryIssue', 'issueNo', isReturn),
     }),
     date('issueDate', 'Issue Date', { ...onIssues, allowNullValue: false, expr: 'issueDate = if(issueDate == null, today, issueDate)' }),
     picker('inventoryIssue', 'Inventory Issue', 'inventoryIssues', {
@@ -114,50 +105,39 @@ export const inventoryAdjustments = starterFolder(() => ({
       ...onIssues,
       defaults: null,
       readonlyExpr: 'true',
-      expr:
-        'issueStatus = if (issueStatus != null, issueStatus, {}); ' +
-        `issueStatus.id = if(${isReturn}, null, if((${isIssue} and issueStatus.id == null), "review", issueStatus.id));`,
+      expr: beginsWith('issueStatus', 'review', isIssue, isReturn),
     }),
     select('returnStatus', 'Return Status', 'invAdjReturnStatus', {
       ...choice,
       ...onReturns,
       defaults: null,
       readonlyExpr: 'true',
-      expr:
-        'returnStatus = if (returnStatus != null, returnStatus, {}); ' +
-        `returnStatus.id = if(${isIssue} , null, if((${isReturn} and returnStatus.id == null), "pending", returnStatus.id));`,
+      expr: beginsWith('returnStatus', 'pending', isReturn, `${isIssue} `),
     }),
   ],
 
-  txns: inMenuOrder([
-    createTxn({ permissions: team, txnWorkerHandler: 'vyx_inventoryadjustment_create' }),
-    editTxn({
-      permissions: `${team} and (issueStatus.id containedIn ["review","rejected"] or returnStatus.id containedIn ["pending","rejected"])`,
-      txnWorkerHandler: 'vyx_inventoryadjustment_edit',
-    }),
-    deleteTxn({
-      permissions: null,
-      conditions: `(${isIssue} and issueStatus.id != "issued") or (${isReturn} and returnStatus.id != "returned")`,
-    }),
-    viewTxn({ permissions: team }),
-    listTxn({ permissions: team }),
-    step(
-      'issueApprove',
-      'Approve Issue',
-      'issueStatus = "issued"',
-      `${isIssue} and issueStatus.id containedIn ["review", "rejected"]`,
-      movesStock,
-    ),
-    step('issueReject', 'Reject Issue', 'issueStatus = "rejected"', 'issueStatus.id == "review"'),
-    step('issueReview', 'Review', 'issueStatus = "review"', 'issueStatus.id == "rejected"', { permissions: team }),
-    step(
-      'returnApprove',
-      'Approve Return',
-      'returnStatus = "returned"',
-      `${isReturn} and returnStatus.id containedIn ["pending", "rejected"]`,
-      movesStock,
-    ),
-    step('returnReject', 'Reject Return', 'returnStatus = "rejected"', 'returnStatus.id == "pending"'),
-    txn('print', 'Print', { permissions: null, txnServerHandler: 'vyx_docs_txn_print_preview' }),
-  ]),
+  txns: stockTxns(
+    'inventoryadjustment',
+    { is: isIssue, status: 'issueStatus', done: 'issued' },
+    { is: isReturn, status: 'returnStatus', done: 'returned' },
+    [
+      step(
+        'issueApprove',
+        'Approve Issue',
+        'issueStatus = "issued"',
+        `${isIssue} and issueStatus.id containedIn ["review", "rejected"]`,
+        movesStock,
+      ),
+      step('issueReject', 'Reject Issue', 'issueStatus = "rejected"', 'issueStatus.id == "review"'),
+      step('issueReview', 'Review', 'issueStatus = "review"', 'issueStatus.id == "rejected"', { permissions: team }),
+      step(
+        'returnApprove',
+        'Approve Return',
+        'returnStatus = "returned"',
+        `${isReturn} and returnStatus.id containedIn ["pending", "rejected"]`,
+        movesStock,
+      ),
+      step('returnReject', 'Reject Return', 'returnStatus = "rejected"', 'returnStatus.id == "pending"'),
+    ],
+  ),
 }))

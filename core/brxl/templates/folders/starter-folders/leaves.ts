@@ -1,27 +1,12 @@
 /** Who is on leave, when, and whether it was approved. */
-import {
-  createTxn,
-  deleteTxn,
-  editTxn,
-  employeePicker,
-  inFiltersAndReports,
-  listTxn,
-  range,
-  select,
-  starterFolder,
-  statusMove,
-  viewTxn,
-} from './starter-folder'
+import { employeePicker, inFiltersAndReports, ordinary, range, select, standardTxns, starterFolder, statusMove } from './starter-folder'
 
 export const leaves = starterFolder(() => ({
   row: {
     id: 'leaves',
     label: 'Leaves',
-    canDisable: true,
-    canShare: true,
-    copyFrom: true,
+    ...ordinary,
     allowOfflineOperation: true,
-    enableOfflineOperation: false,
     iconPath: 'leaves.png',
     printPreviewTemplate: '',
   },
@@ -39,11 +24,7 @@ export const leaves = starterFolder(() => ({
   ],
 
   txns: [
-    createTxn({ txnWorkerHandler: 'vyx_leaves_create' }),
-    editTxn({ txnWorkerHandler: 'vyx_leaves_edit' }),
-    deleteTxn({ txnWorkerHandler: 'vyx_leaves_delete' }),
-    viewTxn(),
-    listTxn(),
+    ...standardTxns('leaves'),
     statusMove('approve', 'Approve', { status: 'leaveStatus', from: 'created', to: 'approved' }),
     statusMove('reject', 'Reject', { status: 'leaveStatus', from: 'created', to: 'rejected' }),
   ],

@@ -1,23 +1,26 @@
 /** The row of a record in its folder's list. What is stored is the finished text, since businesses edit it. */
 
-const row = (content: string) => `<div class="preview-template-row">${content}</div>`
-
-const labelled = ([label, content, ...second]: CardLine | CardPair): string =>
-  `<div class="preview-template-label">${label}</div><div class="preview-template-value">${content}</div>${second.length ? labelled(second as CardPair) : ''}`
-
 type CardPair = [label: string, content: string]
 
-/** One label with its value, or two in a line. */
-export type CardLine = CardPair | [...CardPair, ...CardPair]
+/** One label with its value, or several that share a line where there is room for them. */
+export type CardLine = CardPair | CardPair[]
+
+const isPair = (line: CardLine): line is CardPair => typeof line[0] === 'string'
+
+const row = (content: string, style = '') => `<div class="preview-template-row"${style}>${content}</div>`
+
+const labelled = ([label, content]: CardPair, style?: string) =>
+  row(`<div class="preview-template-label">${label}</div><div class="preview-template-value">${content}</div>`, style)
+
+/** A pair that shares its line moves to the next one as a whole. */
+const sharing = ' style="display: inline-block; margin-right: 16px"'
 
 /** Date, number and name of the record, then a line for each label. `name` is the path of another name. */
 export function listCard(lines: CardLine[], name = 'row.name'): string {
   return [
-    row(
-      `<div class="preview-template-label"></div><div class="preview-template-value"><i>{{ row.txnDate | date:"dd-MMM-yyyy" }}</i></div>`,
-    ),
+    labelled(['', '<i>{{ row.txnDate | date:"dd-MMM-yyyy" }}</i>']),
     row(`<b>[ {{ row.id }} ] - {{ ${name} }}</b>`),
-    ...lines.map((line) => row(labelled(line))),
+    ...lines.map((line) => (isPair(line) ? labelled(line) : row(line.map((pair) => labelled(pair, sharing)).join('')))),
   ].join('\n')
 }
 

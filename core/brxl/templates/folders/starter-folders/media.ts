@@ -1,5 +1,5 @@
 /** The files of the business. */
-import { bareTxn, deleteTxn, inNeither, listTxn, media as mediaField, starterFolder, team, viewTxn } from './starter-folder'
+import { bareTxn, deleteTxn, inNeither, listTxn, media as mediaField, ordinary, starterFolder, team, viewTxn } from './starter-folder'
 
 export const media = starterFolder(() => ({
   row: {
@@ -7,11 +7,8 @@ export const media = starterFolder(() => ({
     label: 'Media',
     templateId: 'media',
     appPath: 'media-list.html',
-    canDisable: true,
-    canShare: true,
-    copyFrom: true,
+    ...ordinary,
     allowOfflineOperation: false,
-    enableOfflineOperation: false,
     printPreviewTemplate: '',
   },
   fields: [mediaField('mediaFileAttached', 'Upload File', { ...inNeither, defaults: null })],

@@ -4,8 +4,7 @@
  */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import {
-  admin,
-  bareTxn,
+  createTxn,
   date,
   deleteTxn,
   editTxn,
@@ -25,6 +24,7 @@ import {
   tel,
   text,
   toggle,
+  unlabelled,
   unnumbered,
   viewTxn,
 } from './starter-folder'
@@ -161,15 +161,7 @@ export const partners = starterFolder(() => ({
   ],
 
   txns: [
-    bareTxn('create', {
-      actions: null,
-      conditions: null,
-      permissions: admin,
-      displayOrder: null,
-      notifications: null,
-      txnServerHandler: 'vyx_tracking_txn_create',
-      txnWorkerHandler: 'vyx_partners_create',
-    }),
+    unlabelled(createTxn({ txnWorkerHandler: 'vyx_partners_create' })),
     editTxn({ txnWorkerHandler: 'vyx_partners_edit' }),
     deleteTxn(),
     viewTxn({ permissions: team }),

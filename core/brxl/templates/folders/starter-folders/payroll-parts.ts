@@ -1,6 +1,6 @@
 /** What the payroll folders share: figures, months, the heads of a salary, and how these print. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
-import { bold, heading, type Pair, pairs, value } from './print-layout'
+import { bold, businessHeading, heading, type Pair, pairs, printPage, rule, value } from './print-layout'
 import { inFiltersAndReports, number, select } from './starter-folder'
 
 /** A number that starts at 0 unless `keys` say otherwise. */
@@ -45,6 +45,24 @@ export function bonusFields(bonus: number | null): FieldDef[] {
 export const fieldValue = (id: string) => value(`fields.${id}`)
 
 export const employeeName: Pair = ['Employee Name:', bold(fieldValue('employeeId[0].name'))]
+
+/** The page of an amount that a month's pay is raised or lowered by. Each line of `amounts` has one or two pairs. */
+export const adjustmentPage = (idLabel: string, creationDate: string, ...amounts: Pair[][]) =>
+  printPage(
+    businessHeading,
+    rule,
+    pairs(
+      [[idLabel, value('preview.id')]],
+      [['Creation Date:', creationDate]],
+      [employeeName],
+      [
+        ['Month:', fieldValue('month')],
+        ['Year:', fieldValue('year')],
+      ],
+      ...amounts,
+    ),
+    rule,
+  )
 
 const headLabels = {
   basicSalary: 'Basic Salary:',

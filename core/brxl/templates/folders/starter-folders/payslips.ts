@@ -6,22 +6,19 @@ import { payslipReports } from './payslip-reports'
 import {
   admin,
   bareTxn,
-  createTxn,
-  deleteTxn,
-  editTxn,
   inFilters,
   inFiltersAndReports,
   inNeither,
-  listTxn,
   number,
+  ordinary,
   picker,
   recordset,
   select,
+  standardTxns,
   starterFolder,
   statusMove,
   text,
   txn,
-  viewTxn,
 } from './starter-folder'
 
 const readonly = { readonlyExpr: 'true' }
@@ -107,11 +104,8 @@ export const payslips = starterFolder(() => ({
   row: {
     id: 'payslips',
     label: 'Payslips',
-    canDisable: true,
-    canShare: true,
-    copyFrom: true,
+    ...ordinary,
     allowOfflineOperation: false,
-    enableOfflineOperation: false,
     rowTemplate: rowTemplate(),
     printPreviewTemplate: payslipTempl(),
   },
@@ -182,11 +176,7 @@ export const payslips = starterFolder(() => ({
   ],
 
   txns: [
-    createTxn({ txnWorkerHandler: 'vyx_payslips_create' }),
-    editTxn({ txnWorkerHandler: 'vyx_payslips_edit' }),
-    deleteTxn({ txnWorkerHandler: 'vyx_payslips_delete' }),
-    viewTxn(),
-    listTxn(),
+    ...standardTxns('payslips'),
     txn('print', 'Print', { txnServerHandler: 'vyx_payslips_print_preview', txnClientHandler: 'print-document-payslips.html' }),
     txn('generatePayroll', 'Generate Payroll', { system: false, editable: true, txnServerHandler: 'vyx_payslips_generate_payroll' }),
     statusMove('approve', 'Approve', { status: 'payslipStatus', from: 'created', to: 'approved' }, { displayOrder: 0 }),

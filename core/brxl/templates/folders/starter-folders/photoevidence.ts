@@ -9,6 +9,7 @@ import {
   location,
   media,
   nobody,
+  ordinary,
   picker,
   savedView,
   starterFolder,
@@ -24,11 +25,8 @@ export const photoevidence = starterFolder(() => ({
   row: {
     id: 'photoevidence',
     label: 'Photo Evidence',
-    canDisable: true,
-    canShare: true,
-    copyFrom: true,
+    ...ordinary,
     allowOfflineOperation: false,
-    enableOfflineOperation: false,
     disableTxnDateSelection: true,
   },
 

@@ -14,7 +14,7 @@ const font = 'font-family: Arial, sans-serif; font-size: 13px; line-height: 1.4;
 
 /** The whole page: each part becomes a row of one table as wide as the paper. */
 export function printPage(...parts: string[]): string {
-  const rows = parts.map((part) => `<tr><td style="padding: 0;">${part}</td></tr>`)
+  const rows = parts.map((part) => `<tr><td style="padding: 3px 0;">${part}</td></tr>`)
   return `${names}
 <table style="width: 100%; table-layout: fixed; border-collapse: collapse; ${font}">
 ${rows.join('\n')}
@@ -47,7 +47,7 @@ export function sideBySide(left: string, facts: Pair[]): string {
 <div style="flex: 1 1 240px;"><table style="border-collapse: collapse;">${lines.join('')}</table></div></div>`
 }
 
-export const rule = '<hr style="border: 0; border-top: 1px solid #ccc; margin: 8px 0;">'
+export const rule = '<hr style="border: 0; border-top: 1px solid #ccc; margin: 5px 0;">'
 
 export const heading = (caption: string) => `<div><b>${caption}</b></div>`
 
@@ -63,15 +63,14 @@ export const numberValue = (path: string, format = '%.2f') => `{{ ext.applyForma
 /** A label and what stands beside it. */
 export type Pair = [label: string, content: string]
 
-/** Lines of one or two pairs. A pair alone has the whole line. */
+/** Lines of one or two pairs, each in its half of the page. On a phone every pair has a line of its own. */
 export function pairs(...lines: Pair[][]): string {
-  const line = ([left, right]: Pair[]) => `<tr>${right ? pairCells(left) + pairCells(right) : pairCells(left, 3)}</tr>`
-  return `<table style="width: 100%; border-collapse: collapse; table-layout: fixed;">\n${lines.map(line).join('\n')}\n</table>`
+  const half = (pair?: Pair) => `<div style="display: flex; flex: 1 1 260px;">${pair ? pair.map(pairCell).join('') : ''}</div>`
+  return lines.map(([left, right]) => `<div style="display: flex; flex-wrap: wrap;">${half(left)}${half(right)}</div>`).join('\n')
 }
 
-function pairCells([label, content]: Pair, span = 1): string {
-  return `<td style="${cell}">${label}</td><td colspan="${span}" style="${cell} overflow-wrap: anywhere;">${content}</td>`
-}
+const pairCell = (content: string) =>
+  `<div style="box-sizing: border-box; flex: 0 0 50%; padding: 3px 6px 0 0; overflow-wrap: anywhere;">${content}</div>`
 
 export type LineColumn = [heading: string, content: string, align?: 'right']
 

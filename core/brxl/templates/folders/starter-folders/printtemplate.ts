@@ -1,15 +1,23 @@
 /** Print layouts that records of other folders pick. Each record prints with its own text. */
-import { createTxn, deleteTxn, editTxn, inFiltersAndReports, listTxn, starterFolder, text, textarea, viewTxn } from './starter-folder'
+import {
+  createTxn,
+  deleteTxn,
+  editTxn,
+  inFiltersAndReports,
+  listTxn,
+  ordinary,
+  starterFolder,
+  text,
+  textarea,
+  viewTxn,
+} from './starter-folder'
 
 export const printTemplate = starterFolder(() => ({
   row: {
     id: 'printTemplate',
     label: 'Print Templates',
-    canDisable: true,
-    canShare: true,
-    copyFrom: true,
+    ...ordinary,
     allowOfflineOperation: false,
-    enableOfflineOperation: false,
     printPreviewTemplate: '',
   },
   fields: [

@@ -1,31 +1,17 @@
 /** Orders to suppliers, and returns of what was delivered. Receiving an order adds to the stock, approving a return takes from it. */
+import { date, inFiltersAndReports, number, ordinary, picker, recordset, select, starterFolder, team, text } from './starter-folder'
 import {
-  createTxn,
-  date,
-  deleteTxn,
-  editTxn,
-  inFiltersAndReports,
-  listTxn,
-  number,
-  picker,
-  recordset,
-  select,
-  starterFolder,
-  team,
-  text,
-  txn,
-  viewTxn,
-} from './starter-folder'
-import {
+  beginsWith,
   eachLine,
   figure,
-  inMenuOrder,
   movesStock,
   onePicked,
   optionalChoice,
   productColumns,
   step,
   stockShown,
+  stockTxns,
+  takenFrom,
   takenOver,
   unitTakenOver,
 } from './stock-documents'
@@ -43,11 +29,8 @@ export const purchase = starterFolder(() => ({
   row: {
     id: 'purchase',
     label: 'Purchase',
-    canDisable: true,
-    canShare: true,
-    copyFrom: true,
+    ...ordinary,
     allowOfflineOperation: false,
-    enableOfflineOperation: false,
   },
 
   fields: [
@@ -62,12 +45,9 @@ export const purchase = starterFolder(() => ({
     text('invoiceTo', 'Invoice To', onOrders),
     text('invoiceNo', 'Invoice Number', onReturns),
     text('shipTo', 'Ship To', onOrders),
-    // A return begins with copies of the lines, or changing them would change the order.
     text('poNo', 'PO Number', {
       ...onBoth,
-      expr:
-        `poNo = if(poNo != null, poNo, if(${isReturn}, purchaseOrder[0].poNo, poNo)); ` +
-        `items = if((items == null or lengthList(items) == 0) and ${isReturn}, copy(purchaseOrder[0].items), items);`,
+      expr: takenFrom('purchaseOrder', 'poNo', isReturn),
     }),
     date('poDate', 'PO Date', { ...onOrders, allowNullValue: false, expr: `poDate = if((${isOrder} and poDate == null), today, poDate)` }),
     date('prDate', 'PR Date', {
@@ -129,46 +109,35 @@ export const purchase = starterFolder(() => ({
       ...onOrders,
       defaults: null,
       readonlyExpr: 'true',
-      expr:
-        'orderStatus = if (orderStatus != null, orderStatus, {}); ' +
-        `orderStatus.id = if(${isReturn}, null, if((${isOrder} and orderStatus.id == null), "review", orderStatus.id));`,
+      expr: beginsWith('orderStatus', 'review', isOrder, isReturn),
     }),
     select('returnStatus', 'Return Status', 'purchaseReturnStatus', {
       ...choice,
       ...onReturns,
       defaults: null,
       readonlyExpr: 'true',
-      expr:
-        'returnStatus = if (returnStatus != null, returnStatus, {}); ' +
-        `returnStatus.id = if(${isOrder} , null, if((${isReturn} and returnStatus.id == null), "pending", returnStatus.id));`,
+      expr: beginsWith('returnStatus', 'pending', isReturn, `${isOrder} `),
     }),
   ],
 
-  txns: inMenuOrder([
-    createTxn({ permissions: team, txnWorkerHandler: 'vyx_purchase_create' }),
-    editTxn({
-      permissions: `${team} and (orderStatus.id containedIn ["review","rejected"] or returnStatus.id containedIn ["pending","rejected"])`,
-      txnWorkerHandler: 'vyx_purchase_edit',
-    }),
-    deleteTxn({
-      permissions: null,
-      conditions: `(${isOrder} and orderStatus.id != "received") or (${isReturn} and returnStatus.id != "approved")`,
-    }),
-    viewTxn({ permissions: team }),
-    listTxn({ permissions: team }),
-    step('poApprove', 'Approve', 'orderStatus = "approved"', `${isOrder} and orderStatus.id containedIn ["review", "rejected"]`),
-    step('poReject', 'Reject', 'orderStatus = "rejected"', 'orderStatus.id == "review"'),
-    step('poReview', 'Review', 'orderStatus = "review"', 'orderStatus.id == "rejected"', { permissions: team }),
-    step('poReceive', 'Order Receive', 'orderStatus = "received"', `${isOrder} and orderStatus.id == "approved"`, movesStock),
-    step('poReturn', 'Order Return', 'orderStatus = "returned"', `${isOrder} and orderStatus.id == "approved"`),
-    step(
-      'prApprove',
-      'Approve',
-      'returnStatus = "approved"',
-      `${isReturn} and returnStatus.id containedIn ["pending", "rejected"]`,
-      movesStock,
-    ),
-    step('prReject', 'Reject', 'returnStatus = "rejected"', 'returnStatus.id == "pending"'),
-    txn('print', 'Print', { permissions: null, txnServerHandler: 'vyx_docs_txn_print_preview' }),
-  ]),
+  txns: stockTxns(
+    'purchase',
+    { is: isOrder, status: 'orderStatus', done: 'received' },
+    { is: isReturn, status: 'returnStatus', done: 'approved' },
+    [
+      step('poApprove', 'Approve', 'orderStatus = "approved"', `${isOrder} and orderStatus.id containedIn ["review", "rejected"]`),
+      step('poReject', 'Reject', 'orderStatus = "rejected"', 'orderStatus.id == "review"'),
+      step('poReview', 'Review', 'orderStatus = "review"', 'orderStatus.id == "rejected"', { permissions: team }),
+      step('poReceive', 'Order Receive', 'orderStatus = "received"', `${isOrder} and orderStatus.id == "approved"`, movesStock),
+      step('poReturn', 'Order Return', 'orderStatus = "returned"', `${isOrder} and orderStatus.id == "approved"`),
+      step(
+        'prApprove',
+        'Approve',
+        'returnStatus = "approved"',
+        `${isReturn} and returnStatus.id containedIn ["pending", "rejected"]`,
+        movesStock,
+      ),
+      step('prReject', 'Reject', 'returnStatus = "rejected"', 'returnStatus.id == "pending"'),
+    ],
+  ),
 }))

@@ -10,6 +10,7 @@ import {
   inFilters,
   inFiltersAndReports,
   number,
+  ordinary,
   picker,
   recordset,
   select,
@@ -69,11 +70,8 @@ export const quotations = starterFolder(() => ({
   row: {
     id: 'quotations',
     label: 'Quotations',
-    canDisable: true,
-    canShare: true,
-    copyFrom: true,
+    ...ordinary,
     allowOfflineOperation: false,
-    enableOfflineOperation: false,
     constraints: 'cons.unique("quotationNo")',
     rowTemplate: listCard([
       ['Status:', cardValue('quotationStatus.label')],

@@ -14,6 +14,7 @@ import {
   listTxn,
   mapMarker,
   number,
+  ordinary,
   picker,
   select,
   spreadsheetTxns,
@@ -41,11 +42,8 @@ export const recruitment = starterFolder(() => ({
   row: {
     id: 'recruitment',
     label: 'Recruitment',
-    canDisable: true,
-    canShare: true,
-    copyFrom: true,
+    ...ordinary,
     allowOfflineOperation: true,
-    enableOfflineOperation: false,
     constraints: 'cons.unique("beltNo")',
     rowTemplate: listCard([
       ['Status:', cardValue('recruitmentStatus.label')],

@@ -1,41 +1,25 @@
 /** A bonus, travel allowance or other income that is paid with one month's salary. */
-import { choice, employeeName, fieldValue, figure } from './payroll-parts'
-import { bold, businessHeading, dateValue, pairs, printPage, rule, value } from './print-layout'
-import { createTxn, deleteTxn, editTxn, employeePicker, inFiltersAndReports, listTxn, starterFolder, viewTxn } from './starter-folder'
+import { adjustmentPage, choice, fieldValue, figure } from './payroll-parts'
+import { bold, dateValue } from './print-layout'
+import { employeePicker, inFiltersAndReports, ordinary, standardTxns, starterFolder } from './starter-folder'
 
 const printLayout = () =>
-  printPage(
-    businessHeading,
-    rule,
-    pairs(
-      [['Reimbursement Id:', value('preview.id')]],
-      [['Creation Date:', dateValue('preview.creationDate', ' dd MMM yyyy')]],
-      [employeeName],
-      [
-        ['Month:', fieldValue('month')],
-        ['Year:', fieldValue('year')],
-      ],
-      [
-        ['Bonus:', bold(fieldValue('bonus'))],
-        ['LTA:', fieldValue('lta')],
-      ],
-      [
-        ['Other Income:', bold(fieldValue('otherIncome'))],
-        ['', ''],
-      ],
-    ),
-    rule,
+  adjustmentPage(
+    'Reimbursement Id:',
+    dateValue('preview.creationDate', ' dd MMM yyyy'),
+    [
+      ['Bonus:', bold(fieldValue('bonus'))],
+      ['LTA:', fieldValue('lta')],
+    ],
+    [['Other Income:', bold(fieldValue('otherIncome'))]],
   )
 
 export const reimbursements = starterFolder(() => ({
   row: {
     id: 'reimbursements',
     label: 'Reimbursements/Bonus',
-    canDisable: true,
-    canShare: true,
-    copyFrom: true,
+    ...ordinary,
     allowOfflineOperation: false,
-    enableOfflineOperation: false,
     printPreviewTemplate: printLayout(),
   },
 
@@ -48,11 +32,5 @@ export const reimbursements = starterFolder(() => ({
     figure('otherIncome', 'Others'),
   ],
 
-  txns: [
-    createTxn({ txnWorkerHandler: 'vyx_reimbursements_create' }),
-    editTxn({ txnWorkerHandler: 'vyx_reimbursements_edit' }),
-    deleteTxn({ txnWorkerHandler: 'vyx_reimbursements_delete' }),
-    viewTxn(),
-    listTxn(),
-  ],
+  txns: [...standardTxns('reimbursements')],
 }))

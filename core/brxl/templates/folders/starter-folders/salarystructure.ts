@@ -1,17 +1,7 @@
 /** What an employee earns from a month on. */
 import { bonusFields, choice, employeeName, fieldValue, figure, salaryBlock, salaryHeads, wageBasis } from './payroll-parts'
 import { businessHeading, pairs, printPage, rule, value } from './print-layout'
-import {
-  createTxn,
-  deleteTxn,
-  editTxn,
-  employeePicker,
-  inFiltersAndReports,
-  listTxn,
-  spreadsheetTxns,
-  starterFolder,
-  viewTxn,
-} from './starter-folder'
+import { employeePicker, inFiltersAndReports, ordinary, spreadsheetTxns, standardTxns, starterFolder } from './starter-folder'
 
 const printLayout = () =>
   printPage(
@@ -33,11 +23,8 @@ export const salarystructure = starterFolder(() => ({
   row: {
     id: 'salarystructure',
     label: 'Salary Structure',
-    canDisable: true,
-    canShare: true,
-    copyFrom: true,
+    ...ordinary,
     allowOfflineOperation: true,
-    enableOfflineOperation: false,
     printPreviewTemplate: printLayout(),
   },
 
@@ -51,12 +38,5 @@ export const salarystructure = starterFolder(() => ({
     ...bonusFields(null),
   ],
 
-  txns: [
-    createTxn({ txnWorkerHandler: 'vyx_salarystructure_create' }),
-    editTxn({ txnWorkerHandler: 'vyx_salarystructure_edit' }),
-    deleteTxn({ txnWorkerHandler: 'vyx_salarystructure_delete' }),
-    viewTxn(),
-    listTxn(),
-    ...spreadsheetTxns(),
-  ],
+  txns: [...standardTxns('salarystructure'), ...spreadsheetTxns()],
 }))

@@ -1,17 +1,7 @@
 /** What a designation costs. Contracts and quotations price their lines with it. */
 import { bonusFields, fieldValue, figure, salaryBlock, salaryHeads, wageBasis } from './payroll-parts'
 import { bold, businessHeading, pairs, printPage, rule, value } from './print-layout'
-import {
-  createTxn,
-  deleteTxn,
-  editTxn,
-  inFiltersAndReports,
-  listTxn,
-  picker,
-  spreadsheetTxns,
-  starterFolder,
-  viewTxn,
-} from './starter-folder'
+import { inFiltersAndReports, ordinary, picker, spreadsheetTxns, standardTxns, starterFolder } from './starter-folder'
 
 const printLayout = () =>
   printPage(
@@ -42,11 +32,8 @@ export const salarystructuregroups = starterFolder(() => ({
   row: {
     id: 'salarystructuregroups',
     label: 'Salary Structure Groups',
-    canDisable: true,
-    canShare: true,
-    copyFrom: true,
+    ...ordinary,
     allowOfflineOperation: true,
-    enableOfflineOperation: false,
     printPreviewTemplate: printLayout(),
   },
 
@@ -58,12 +45,5 @@ export const salarystructuregroups = starterFolder(() => ({
     ...bonusFields(0),
   ],
 
-  txns: [
-    createTxn({ txnWorkerHandler: 'vyx_salarystructuregroups_create' }),
-    editTxn({ txnWorkerHandler: 'vyx_salarystructuregroups_edit' }),
-    deleteTxn({ txnWorkerHandler: 'vyx_salarystructuregroups_delete' }),
-    viewTxn(),
-    listTxn(),
-    ...spreadsheetTxns(),
-  ],
+  txns: [...standardTxns('salarystructuregroups'), ...spreadsheetTxns()],
 }))

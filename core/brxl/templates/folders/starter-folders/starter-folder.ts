@@ -59,7 +59,7 @@ export interface StarterFolder {
   records: SeedRecord[]
 }
 
-/** The row says for itself what an administrator may do with the folder. */
+/** The row says what an administrator may do with the folder. Most spread `ordinary` and say whether it can work offline. */
 export type StarterRow = Omit<FolderRow, 'customField' | 'txn' | 'referencePaths' | 'referencedBy'> & {
   id: string
   label: string
@@ -68,6 +68,9 @@ export type StarterRow = Omit<FolderRow, 'customField' | 'txn' | 'referencePaths
   copyFrom: boolean
   allowOfflineOperation: boolean
 }
+
+/** Can be switched off, shared and copied. Where it can work offline at all, that begins switched off. */
+export const ordinary = { canDisable: true, canShare: true, copyFrom: true, enableOfflineOperation: false }
 
 /** A transaction that names only functions which the server has. */
 export type StarterTxn = Omit<TxnDef, 'txnServerHandler' | 'txnWorkerHandler' | 'txnPostHandler'> & {
@@ -177,6 +180,26 @@ export const editTxn = (keys?: Partial<StarterTxn>) => txn('edit', 'Edit', { txn
 export const deleteTxn = (keys?: Partial<StarterTxn>) => txn('delete', 'Delete', { txnServerHandler: 'vyx_tracking_txn_delete', ...keys })
 export const viewTxn = (keys?: Partial<StarterTxn>) => txn('view', 'View', keys)
 export const listTxn = (keys?: Partial<StarterTxn>) => txn('list', 'List', keys)
+
+type FolderWith<Step extends string> = ServerFunction extends infer Name
+  ? Name extends `vyx_${infer Folder}_${Step}`
+    ? Folder
+    : never
+  : never
+
+/** The five transactions of a folder that has work of its own on the server when a record is created, edited or deleted. */
+export const standardTxns = (folder: FolderWith<'create'> & FolderWith<'edit'> & FolderWith<'delete'>): StarterTxn[] => [
+  createTxn({ txnWorkerHandler: `vyx_${folder}_create` }),
+  editTxn({ txnWorkerHandler: `vyx_${folder}_edit` }),
+  deleteTxn({ txnWorkerHandler: `vyx_${folder}_delete` }),
+  viewTxn(),
+  listTxn(),
+]
+
+/** Without a label of its own: a transaction keeps that of its kind, a field shows its value alone. */
+export function unlabelled<Entry extends { label?: string }>({ label: _label, ...entry }: Entry): Omit<Entry, 'label'> {
+  return entry
+}
 
 /** Filling the folder from a spreadsheet. */
 export const spreadsheetTxns = (): StarterTxn[] => [

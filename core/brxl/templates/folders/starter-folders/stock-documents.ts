@@ -1,6 +1,23 @@
-/** What the documents that move stock have in common: lines of products, and two courses of approval. */
+/**
+ * What the documents that move stock have in common. Each folder holds two kinds of them, a first one and its return, with lines of
+ * products and a course of approval each.
+ */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
-import { inFiltersAndReports, number, picker, type StarterTxn, select, text, txn } from './starter-folder'
+import {
+  createTxn,
+  deleteTxn,
+  editTxn,
+  inFiltersAndReports,
+  listTxn,
+  number,
+  picker,
+  type StarterTxn,
+  select,
+  team,
+  text,
+  txn,
+  viewTxn,
+} from './starter-folder'
 
 /** A number with two decimals that people enter or read. */
 export const figure = (id: string, label: string, keys?: FieldDef) =>
@@ -50,10 +67,44 @@ export const stockShown = (isFirst: string, isReturn: string) =>
   `item.stockInHand = if((${isFirst} and item.stockInHand == null) or (${isReturn} and returnStatus.id == "pending"), ` +
   'item.productId[0].stockInHand, item.stockInHand)'
 
+/** A return begins with the number of the document that was picked and with copies of its lines, or changing them would change it. */
+export const takenFrom = (original: string, number: string, isReturn: string) =>
+  `${number} = if(${number} != null, ${number}, if(${isReturn}, ${original}[0].${number}, ${number})); ` +
+  `items = if((items == null or lengthList(items) == 0) and ${isReturn}, copy(${original}[0].items), items);`
+
+/** Where a document stands begins with `state`. One of the other kind stands nowhere. */
+export const beginsWith = (status: string, state: string, isOwn: string, isOther: string) =>
+  `${status} = if (${status} != null, ${status}, {}); ` +
+  `${status}.id = if(${isOther}, null, if((${isOwn} and ${status}.id == null), "${state}", ${status}.id));`
+
+/** When each kind of document has moved the stock: `{ is: isOrder, status: 'orderStatus', done: 'received' }`. */
+interface Course {
+  is: string
+  status: string
+  done: string
+}
+
+/**
+ * The team writes documents until somebody decides on them. Everybody may delete what has not moved the stock. `steps` lead from
+ * one state to the next.
+ */
+export function stockTxns(folder: 'purchase' | 'inventoryadjustment', first: Course, back: Course, steps: StarterTxn[]): StarterTxn[] {
+  const undecided = `${first.status}.id containedIn ["review","rejected"] or ${back.status}.id containedIn ["pending","rejected"]`
+  const isOpen = ({ is, status, done }: Course) => `(${is} and ${status}.id != "${done}")`
+  const txns = [
+    createTxn({ permissions: team, txnWorkerHandler: `vyx_${folder}_create` }),
+    editTxn({ permissions: `${team} and (${undecided})`, txnWorkerHandler: `vyx_${folder}_edit` }),
+    deleteTxn({ permissions: null, conditions: `${isOpen(first)} or ${isOpen(back)}` }),
+    viewTxn({ permissions: team }),
+    listTxn({ permissions: team }),
+    ...steps,
+    txn('print', 'Print', { permissions: null, txnServerHandler: 'vyx_docs_txn_print_preview' }),
+  ]
+  return txns.map((each, at) => ({ ...each, editable: true, displayOrder: at + 1 }))
+}
+
 /** A step of the approval. Give `movesStock` to those with which the goods come in or go out. */
 export const step = (id: string, label: string, actions: string, conditions: string, keys?: Partial<StarterTxn>) =>
   txn(id, label, { system: false, txnServerHandler: 'vyx_tracking_txn_edit', actions, conditions, ...keys })
 
 export const movesStock: Partial<StarterTxn> = { txnPostHandler: 'vyx_inventory_txn_post_handler' }
-
-export const inMenuOrder = (txns: StarterTxn[]) => txns.map((each, at) => ({ ...each, editable: true, displayOrder: at + 1 }))

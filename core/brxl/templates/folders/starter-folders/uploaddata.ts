@@ -8,6 +8,7 @@ import {
   employeePicker,
   inFiltersAndReports,
   nobody,
+  ordinary,
   type StarterTxn,
   starterFolder,
   team,
@@ -38,11 +39,8 @@ export const uploadData = starterFolder(() => ({
   row: {
     id: 'uploadData',
     label: 'Upload Data',
-    canDisable: true,
-    canShare: true,
-    copyFrom: true,
+    ...ordinary,
     allowOfflineOperation: true,
-    enableOfflineOperation: false,
   },
   fields: [
     text('fileName', 'File Name', logged),

@@ -1,5 +1,5 @@
 /** The printed invoice. It refuses an invoice without a customer, and a line that says neither what nor whom it bills. */
-import { bold, dateValue, numberValue, printPage, rule, value } from '../print-layout'
+import { bold, dateValue, numberValue, pairs, printPage, rule, value } from '../print-layout'
 
 /** The month decides: service tax until June 2017, GST from July on. */
 const names = `<% var profile = (businessRow.attributes || {}).customFields || {} %>
@@ -40,19 +40,24 @@ const details = (...cells: (string | { span: string })[]) =>
 
 const fixed = ' table-layout: fixed;'
 
-/** Two labels with their values. On a phone each has a line of its own. */
-const pairOfDetails = (...cells: [string, string, string, string]) => {
-  const [label, content, secondLabel, secondContent] = cells.map((cell) => `<div style="flex: 0 0 50%; ${detail}">${cell}</div>`)
-  const half = (pair: string) => `<div style="display: flex; flex: 1 1 260px;">${pair}</div>`
-  return `<div style="display: flex; flex-wrap: wrap;">${half(label + content)}${half(secondLabel + secondContent)}</div>`
-}
-
-const businessDetails = [
-  pairOfDetails('Phone No.:', value('businessRow.phone'), 'Fax No.:', value('businessRow.fax')),
-  pairOfDetails('Email:', bold(value('businessRow.emailId')), 'Website:', value('businessRow.websiteUrl')),
-  pairOfDetails('CIN:', value('profile.cinNo'), 'Service Tax No.:', value('profile.serviceTaxRegistrationNo')),
-  pairOfDetails(when('isGst', 'GSTIN'), when('isGst', value('profile.gstIn')), 'PAN No.:', value('profile.panNo')),
-].join('\n')
+const businessDetails = pairs(
+  [
+    ['Phone No.:', value('businessRow.phone')],
+    ['Fax No.:', value('businessRow.fax')],
+  ],
+  [
+    ['Email:', bold(value('businessRow.emailId'))],
+    ['Website:', value('businessRow.websiteUrl')],
+  ],
+  [
+    ['CIN:', value('profile.cinNo')],
+    ['Service Tax No.:', value('profile.serviceTaxRegistrationNo')],
+  ],
+  [
+    [when('isGst', 'GSTIN'), when('isGst', value('profile.gstIn'))],
+    ['PAN No.:', value('profile.panNo')],
+  ],
+)
 
 const month = when('row.attributes.name', value('row.attributes.name'), '{{ ext.toMonthStr(fields.month, "Month") }}-{{ fields.year }}')
 

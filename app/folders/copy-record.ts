@@ -1,0 +1,32 @@
+import type { Row } from 'app/data/vyx-rowset'
+import type { FieldDef, TxnDef } from 'core/lib/vyx-doctypes'
+import { vyxExpressionUtils } from 'core/utils/vyx-expression-utils'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { type Folder, withoutListMarks } from './folder-service'
+
+/** Belong to the record that is copied, not to its content. */
+const ownValues = ['id', 'createdBy', 'attributes.available_txns', 'attributes.viewPermissions']
+
+/** A record to start a new one from. What only a step may set is left out, so that the copy of an approved leave is a new one. */
+export function copyOfRecord(folder: Folder, row: Row): Row {
+  const copy = withoutListMarks(row)
+  for (const path of [...ownValues, ...lockedSteps(folder)]) vyxUtility.deleteObjectByPath(copy, path)
+  return copy
+}
+
+/** Locked fields to which a transaction of the folder assigns a value. */
+function lockedSteps(folder: Folder): string[] {
+  const txns = folder.ask<TxnDef[]>('txns') ?? []
+  const editsOf = vyxExpressionUtils.lexprExportFn(folder.doctypes, 'txnActions', 'editObj')
+  const texts = txns.map(({ actions }) => (typeof actions === 'string' ? actions : actions?.data))
+  const assigned = new Set(texts.flatMap((text) => editsOf(text, folder.ref.doctypeId).edits.map(({ field }) => field)))
+  const fields = folder.ask<FieldDef[]>('fields', { selTxn: 'edit' }) ?? []
+  return fields.filter(({ id, readonly }) => readonly && assigned.has(id ?? '')).map(({ id, path }) => path || id || '')
+}
+
+/** Picked records and options as their ids, the way a record is sent. */
+export function plainRecord(folder: Folder, record: Row): Row {
+  const plain = vyxUtility.clone(record)
+  vyxUtility.normalizeReferencedRows(folder.ask<FieldDef[]>('fields', { selTxn: 'create' }), plain)
+  return plain
+}

@@ -1,0 +1,96 @@
+import { hasPage } from 'app/shell/pages'
+import type { AppMenuEntry, TxnDef } from 'core/lib/vyx-doctypes'
+import type { Folder } from './folder-service'
+
+/** An entry of a folder's menu: it opens a page, or runs a transaction. */
+export interface MenuEntry {
+  name: string
+  /** "filter" for saved views and what belongs to them. */
+  type?: string
+  path?: string
+  params: MenuParams
+}
+
+export interface MenuParams {
+  id?: string
+  txnId?: string
+  label?: string
+  doctypeId?: string
+  /** The values of a saved view. */
+  filterParams?: Record<string, unknown>
+  [key: string]: unknown
+}
+
+/** Saved views that the menu shows itself; the others follow behind "more...". */
+const shownViews = 3
+
+/** What one can do in a folder. Entries whose page does not exist yet are left out. */
+export function folderMenu(folder: Folder, label = folder.label): MenuEntry[] {
+  const entries = folder.getAppMenu().filter(({ path }) => !path || hasPage(`partials/${path}`))
+  return withFewViews(
+    entries.map((entry) => completeEntry(folder, label, entry)),
+    folder,
+    label,
+  )
+}
+
+/** What one can do with all selected records at once. */
+export function selectionMenu(folder: Folder, txns: TxnDef[], label = folder.label): MenuEntry[] {
+  return deleteLast(txns)
+    .filter(({ id }) => !needsOneRecord.includes(id) && isReachable(folder, id))
+    .map((txn) => completeEntry(folder, label, { name: txn.label ?? txn.id, params: { txnId: txn.id, ...txn } }))
+}
+
+const needsOneRecord = ['create', 'view', 'list']
+
+/** The steps that a record page offers beside the one it was opened for. */
+export function recordMenu(folder: Folder, row: Record<string, unknown>, currentTxn: string): TxnDef[] {
+  if (Array.isArray(row.id)) return []
+  return deleteLast(folder.permittedTxns(row)).filter(({ id }) => id !== currentTxn && !neverOnRecords.includes(id) && isReachable(folder, id))
+}
+
+const neverOnRecords = ['create', 'view', 'list', 'generatePayroll', 'generateInvoice', 'uploadData', 'downloadTemplate', 'payslipRegister']
+
+/** The transactions that every record permits, each as its last record defines it. */
+export function transactionsForAll(rights: TxnDef[][]): TxnDef[] {
+  const found = new Map<string, { txn: TxnDef; count: number }>()
+  for (const txns of rights) {
+    for (const txn of new Map(txns.map((each) => [each.id, each])).values()) {
+      const known = found.get(txn.id)
+      if (known) Object.assign(known, { txn, count: known.count + 1 })
+      else found.set(txn.id, { txn, count: 1 })
+    }
+  }
+  return [...found.values()].filter(({ count }) => count === rights.length).map(({ txn }) => txn)
+}
+
+/** What takes a record away stands last, where nobody hits it by mistake. */
+const deleteLast = (txns: TxnDef[]) => [...txns.filter(({ id }) => id !== 'delete'), ...txns.filter(({ id }) => id === 'delete')]
+
+/** A transaction whose page does not exist yet cannot be run. */
+function isReachable(folder: Folder, txnId: string): boolean {
+  const screen = folder.screenOf(txnId)
+  return !screen || hasPage(screen)
+}
+
+function completeEntry(
+  folder: Folder,
+  label: string,
+  { name, type, path, params }: Pick<AppMenuEntry, 'name' | 'type' | 'path' | 'params'>,
+): MenuEntry {
+  return { name, type, path, params: { ...params, doctypeId: folder.ref.doctypeId, label: (params?.label as string) ?? label } }
+}
+
+/** The views stand as one block; "more..." takes the place of the fourth and all later ones. */
+function withFewViews(entries: MenuEntry[], folder: Folder, label: string): MenuEntry[] {
+  const views = entries.filter(({ params }) => params.filterParams)
+  if (views.length <= shownViews || !hasPage('partials/saved-queries.html')) return entries
+  const more: MenuEntry = {
+    name: 'more...',
+    type: 'filter',
+    path: 'saved-queries.html',
+    params: { action: 'list', label, doctypeId: folder.ref.doctypeId },
+  }
+  const hidden = views.slice(shownViews)
+  return entries.flatMap((entry) => (entry === hidden[0] ? more : hidden.includes(entry) ? [] : entry))
+}

@@ -1,0 +1,196 @@
+import type { BusinessDoctypes } from 'app/data/doctypes'
+import { type FolderRef, folderRef, listName } from 'app/data/folder-ref'
+import type { Row, RowsetParams } from 'app/data/vyx-rowset'
+import type { Services } from 'app/services'
+import type { AppMenuEntry, FieldDef, FolderRow, TxnDef } from 'core/lib/vyx-doctypes'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { shallowReactive } from 'vue'
+import { filterConditions } from './filter-values'
+
+/** Works on folders of one kind: `vyxTrackingService.forFolder(folderRef('visits', 12))`. */
+export interface FolderService {
+  forFolder(ref: FolderRef): Folder
+}
+
+/** One folder of one business. Whoever shows it, picks from it or saves into it works through this object. */
+export interface Folder {
+  readonly ref: FolderRef
+  /** The business that the folder belongs to. */
+  readonly businessId: number
+  readonly label: string
+  /** The folder's settings, for folders that have any. */
+  readonly settings: FolderRow | undefined
+  /** The library for the folder's business, with its present settings. */
+  readonly doctypes: BusinessDoctypes
+  /** For what works on a folder without being a component. */
+  readonly services: Services
+
+  /** Asks a query of the folder: `ask<FieldDef[]>('fields', { selTxn: 'edit' })`. */
+  ask<Answer>(query: string, inputs?: Record<string, unknown>): Answer | null
+  filters(): FieldDef[]
+  getAppMenu(): AppMenuEntry[]
+  /** What the user may do with a record, or without one. */
+  permittedTxns(row?: Row | null): TxnDef[]
+  getTxnConfig(txnId: string): TxnDef | undefined
+  /** Address of the page that a transaction opens. */
+  screenOf(txnId: string): string | undefined
+
+  rowsetParams(name?: string): RowsetParams
+  /** Fetches the records that meet the filter values, into the folder's list or a list of another name. */
+  rowset(filterValues?: Record<string, unknown>, name?: string): RowsetParams
+  getRow(id: number | string): Promise<Row>
+  /** Runs a transaction; its answer reaches all lists of the folder before this resolves. */
+  applyTransaction(txn: FolderTxn): Promise<Row[]>
+  /** Opens a record with the transaction, or to view it. False when the user may do neither. */
+  openRowDetails(row: Row, txnId: string, label?: string): Promise<boolean>
+
+  /** A name for the rows of one open list: the folder's own list, or a copy that follows it while another has that name. */
+  takeListName(): string
+  giveListName(name: string): void
+
+  getReportConfigValues(reportingModel: string): Record<string, unknown>
+  getDownloadUrl<Reply>(request: Record<string, unknown>): Promise<Reply>
+  sendEmail<Reply>(request: Record<string, unknown>): Promise<Reply>
+}
+
+export interface FolderTxn {
+  txnId: string
+  /** The record, several as a list, null for a new one. */
+  id?: unknown
+  userInput: Record<string, unknown>
+  /** A create that carries the same number twice is stored once. */
+  reqId?: number
+}
+
+/** What tells one kind of folder from another. Routes and screens come from the core. */
+interface FolderKind {
+  listRoute: string
+}
+
+/** Stored definitions name these services. */
+const kinds = {
+  vyxTrackingService: { listRoute: '/txn/list' },
+  vyxGroupsService: { listRoute: '/txn/list' },
+  vyxDevicesService: { listRoute: '/devices/list' },
+} satisfies Record<string, FolderKind>
+
+export type FolderServiceName = keyof typeof kinds
+
+export const createTrackingService = (services: Services) => createFolderService(services, kinds.vyxTrackingService)
+export const createGroupsService = (services: Services) => createFolderService(services, kinds.vyxGroupsService)
+export const createDevicesService = (services: Services) => createFolderService(services, kinds.vyxDevicesService)
+
+/** The folder, worked on by the service of its kind. */
+export function folderService(services: Services, ref: FolderRef): Folder {
+  const owner = ref.businessId ?? services.vyxShell.getEnv().businessId
+  const template = services.vyxDoctypeService.forBusiness(owner).getDocTemplateId(ref.doctypeId)
+  const name = `vyx${template.charAt(0).toUpperCase()}${template.slice(1)}Service`
+  return (Object.hasOwn(kinds, name) ? services[name as FolderServiceName] : services.vyxTrackingService).forFolder(ref)
+}
+
+function createFolderService(services: Services, kind: FolderKind): FolderService {
+  const folders = new Map<string, Folder>()
+  return {
+    forFolder(given) {
+      const isOwn = given.businessId === services.vyxShell.getEnv().businessId
+      const ref = isOwn ? folderRef(given.doctypeId) : given
+      const folder = folders.get(listName(ref)) ?? createFolder(services, kind, ref)
+      folders.set(listName(ref), folder)
+      return folder
+    },
+  }
+}
+
+function createFolder(services: Services, kind: FolderKind, ref: FolderRef): Folder {
+  const { dialogs, http, navigator, records, vyxDoctypeService, vyxRowset, vyxShell } = services
+  const { doctypeId } = ref
+  const businessId = ref.businessId ?? vyxShell.getEnv().businessId!
+  const reports = new Map<string, Record<string, unknown>>()
+  const takenNames = new Set<string>()
+
+  const folder: Folder = {
+    ref,
+    businessId,
+    get label() {
+      return folder.settings?.label ?? String(vyxShell.getFolderById(doctypeId, ref.businessId)?.label ?? '')
+    },
+    get settings() {
+      return folder.doctypes.getBsettings<FolderRow>('folders', 'folder')[doctypeId]
+    },
+    get doctypes() {
+      return vyxDoctypeService.forBusiness(businessId)
+    },
+    services,
+
+    ask(query, inputs = {}) {
+      const data = Object.entries(inputs).map(([name, value]) => [{ [name]: value }])
+      return folder.doctypes.queryDoctype(doctypeId, [{ [query]: 1 }], data)
+    },
+    filters: () => folder.ask<FieldDef[]>('filterFields', { selTxn: 'filter' }) ?? [],
+    getAppMenu: () => folder.ask<AppMenuEntry[]>('appMenu') ?? [],
+    permittedTxns: (row) => folder.ask<TxnDef[]>('permittedTxns', row ? { row } : {}) ?? [],
+    getTxnConfig: (txnId) => folder.ask<TxnDef[]>('txns')?.find(({ id }) => id === txnId),
+    screenOf(txnId) {
+      const screen = folder.ask<string>('txnClientHandler', { id: txnId })
+      return screen ? `partials/${screen}` : undefined
+    },
+
+    rowsetParams: (name = listName(ref)) => ({ name, url: kind.listRoute, doctypeId, uniqueKey: 'id', insertPos: 'start' }),
+    rowset(filterValues = {}, name) {
+      const scope = { doctypeId, ...(ref.businessId && { targetBusinessId: ref.businessId }) }
+      const fields = folder.ask<FieldDef[]>('filterEditorFields', { selTxn: 'filter' }) ?? folder.filters()
+      return vyxRowset.create(folder.rowsetParams(name), { ...filterConditions(fields, filterValues), ...scope })
+    },
+    getRow: (id) => records.fetchRecord(ref, id),
+    applyTransaction: (txn) => records.applyTransaction({ folder: ref, ...txn }),
+    async openRowDetails(row, txnId, label = folder.label) {
+      const permitted = folder.permittedTxns(row).map(({ id }) => id)
+      const used = [txnId, 'view'].find((id) => permitted.includes(id))
+      const screen = used && folder.screenOf(used)
+      if (!screen) {
+        dialogs.showNotice('You may not open this record.')
+        return false
+      }
+      const { shared, businessId: targetBusinessId } = ref
+      await navigator.push(screen, { label: `Edit ${label}`, row, doctypeId, txnId: used, ...(shared && { targetBusinessId }) })
+      return true
+    },
+
+    takeListName() {
+      let name = listName(ref)
+      for (let copy = 2; takenNames.has(name); copy++) name = `${listName(ref)}__${copy}`
+      takenNames.add(name)
+      return name
+    },
+    giveListName: (name) => void takenNames.delete(name),
+
+    getReportConfigValues(reportingModel) {
+      const config = reports.get(reportingModel) ?? shallowReactive(newReport(reportingModel, ref))
+      reports.set(reportingModel, config)
+      return config
+    },
+    getDownloadUrl: (request) => http.post('/tracking/getDownloadUrl', request),
+    sendEmail: (request) => http.post('/tracking/sendEmail', request),
+  }
+  return folder
+}
+
+function newReport(reportingModel: string, { doctypeId, businessId }: FolderRef): Record<string, unknown> {
+  if (reportingModel !== 'statistical') return { reportingModel }
+  return {
+    reportingModel,
+    map: { _start: null, _end: null },
+    report: { y: 'rate', form: 'graph', type: 'column', stacked: true, numerics: null, enum1: null, enum2: null, aggBy: null },
+    chart: { range: '1D', legends: [] },
+    control: { url: '/reports/gps', doctypeId, ...(businessId && { targetBusinessId: businessId }) },
+  }
+}
+
+/** A record as a form or a copy may change it: without what a list notes on its rows. */
+export function withoutListMarks<Record extends Row>(row: Record): Record {
+  const copy = vyxUtility.clone(row)
+  for (const mark of listMarks) delete copy[mark]
+  return copy
+}
+
+const listMarks = ['rowIndex', '_ident', 'rowCount', 'showLoader', 'isRowDirty', 'dirty']

@@ -1,0 +1,107 @@
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { reactive, toRaw } from 'vue'
+import { type FilterValues, filterConditions, plainFilterValues } from './filter-values'
+import type { Folder } from './folder-service'
+import { getPreviewTemplate, isReadable } from './row-preview'
+
+/** With what a folder's list is opened. */
+export interface ListOptions {
+  doctypeId?: string
+  id?: string
+  label?: string
+  /** Name of the saved view that is shown. */
+  queryName?: string
+  /** Values to start from. Those of a view named "Default" stand for the folder's default view. */
+  filterParams?: FilterValues
+  /** False: the values are complete, so nothing of the default view joins them. */
+  clearFilters?: boolean
+  targetBusinessId?: number
+  /** The link through which the folder was opened. */
+  origDoctypeId?: string
+}
+
+/** What one open list shows: its filter values, and the names under which the store holds its rows. */
+export type ListView = ReturnType<typeof createListView>
+
+/** The filter page and saved views write into `values`; `apply` fetches what they ask for. */
+export function createListView(folder: Folder, options: ListOptions, keep: (options: ListOptions) => void) {
+  const name = folder.takeListName()
+  const values = reactive(startValues(folder, options)) as FilterValues
+  const search = searchField(folder)
+  let queryName = options.queryName
+
+  return {
+    name,
+    values,
+    search,
+    get queryName() {
+      return queryName
+    },
+    /** The search box: one condition beside the others. */
+    get searched() {
+      return search && (vyxUtility.getObjectValueByKey<string | number>(values, pathOf(search)) ?? null)
+    },
+    set searched(value) {
+      if (!search) return
+      if ((value ?? '') === '') vyxUtility.deleteObjectByPath(values, pathOf(search))
+      else vyxUtility.setObjectValueByKey(values, pathOf(search), value)
+    },
+    /** Markup of a row. A view may bring its own. */
+    get rowTemplate() {
+      const { previewTemplate } = values
+      return previewTemplate && isReadable(previewTemplate) ? previewTemplate : getPreviewTemplate(folder)
+    },
+    /** Whether only a part of the folder is asked for. */
+    get isNarrowed() {
+      const { orderBy, orderDir, queryName, title, doctypeId, targetBusinessId, ...conditions } = filterConditions(
+        editorFields(folder),
+        toRaw(values),
+      )
+      return Object.keys(conditions).length > 0
+    },
+    /** The values as a saved view and a reload need them. */
+    plainValues: () => plainFilterValues(editorFields(folder), toRaw(values)),
+    apply,
+    /** Shows other values under the folder's own name. */
+    applyFilter() {
+      queryName = undefined
+      apply()
+    },
+    close: () => folder.giveListName(name),
+  }
+
+  function apply() {
+    folder.rowset(toRaw(values), name)
+    keep({ queryName, filterParams: plainFilterValues(editorFields(folder), toRaw(values)), clearFilters: false })
+  }
+}
+
+const pathOf = ({ path, id }: FieldDef) => path || id || ''
+
+const editorFields = (folder: Folder) => folder.ask<FieldDef[]>('filterEditorFields', { selTxn: 'filter' }) ?? folder.filters()
+
+function startValues(folder: Folder, { filterParams, clearFilters }: ListOptions): FilterValues {
+  const usual = defaultView(folder)
+  const isOwn = filterParams !== undefined && filterParams.queryName !== 'Default'
+  const values = vyxUtility.clone(isOwn ? filterParams : (usual ?? {}))
+  if (isOwn && clearFilters !== false && !values.template && usual?.template) {
+    for (const key of ['template', 'gridCols', 'previewTemplate']) values[key] = vyxUtility.clone(usual[key]) ?? values[key]
+  }
+  values.template ??= 'list'
+  return values
+}
+
+function defaultView(folder: Folder): FilterValues | undefined {
+  const saved = folder.ask<{ filterParams: FilterValues }[]>('enumFilters') ?? []
+  return saved.find(({ filterParams }) => filterParams.default === true)?.filterParams
+}
+
+/** Most folders are searched by number. */
+const searchKeys: Record<string, string> = { employees: 'employeeName', partners: 'name', customers: 'name', products: 'name' }
+
+function searchField(folder: Folder): FieldDef | undefined {
+  const fields = folder.filters()
+  const key = searchKeys[folder.ref.doctypeId] ?? 'id'
+  return fields.find(({ id }) => id === key) ?? fields[0]
+}

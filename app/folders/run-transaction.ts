@@ -1,0 +1,57 @@
+import type { Row } from 'app/data/vyx-rowset'
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import type { Folder } from './folder-service'
+
+/** What a transaction is run on: a record, or several with a list of their ids. */
+export interface TxnTarget {
+  id?: unknown
+  [key: string]: unknown
+}
+
+/** Options of a page that is opened for a transaction. */
+export interface TxnPageOptions {
+  label: string
+  txnId: string
+  doctypeId: string
+  /** The business that shares the folder. */
+  targetBusinessId?: number
+  row: TxnTarget
+  /** Gets the changed records. The opened page has closed itself by then. */
+  done?: (rows: Row[]) => unknown
+}
+
+const inputPage = 'partials/txn-ui.html'
+
+/** Opens the page of a transaction, or applies it at once when there is nothing to ask. */
+export async function runTransaction(
+  folder: Folder,
+  txn: { id: string; label?: string },
+  row: TxnTarget,
+  { done, open = 'push' }: { done?: (rows: Row[]) => unknown; open?: 'push' | 'replace' } = {},
+): Promise<void> {
+  const { dialogs, loader, navigator } = folder.services
+  const { doctypeId, businessId: targetBusinessId } = folder.ref
+  const screen = folder.screenOf(txn.id)
+  if (screen && (screen !== inputPage || asksForInput(folder, txn.id))) {
+    const options: TxnPageOptions = {
+      label: txn.label ?? txn.id,
+      txnId: txn.id,
+      doctypeId,
+      row,
+      ...(targetBusinessId && { targetBusinessId }),
+      done,
+    }
+    return navigator[open](screen, { ...options })
+  }
+  try {
+    const rows = await loader.during(folder.applyTransaction({ txnId: txn.id, id: row.id, userInput: { id: row.id } }))
+    await done?.(rows)
+  } catch (failure) {
+    console.error('error during processing txn', failure)
+    await dialogs.showAlert(failure as Error)
+  }
+}
+
+function asksForInput(folder: Folder, txnId: string): boolean {
+  return (folder.ask<FieldDef[]>('userInputFields', { txnId }) ?? []).length > 0
+}

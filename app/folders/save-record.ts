@@ -1,0 +1,80 @@
+import type { RequestError } from 'app/data/http'
+import type { Row } from 'app/data/vyx-rowset'
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import type { Folder } from './folder-service'
+import { markEmployee, markSites, type SaveInput } from './mark-places'
+
+/** What a form must tell to be saved. */
+export interface SavedForm {
+  /** The transaction: "create", "edit" or another one. */
+  readonly context: string
+  readonly fields: FieldDef[]
+  readonly record: Record<string, unknown>
+  /** Of a new record everything, else what changed. */
+  changes(): Record<string, unknown>
+}
+
+/** What has to happen before a record is sent, by folder and transaction. */
+const beforeSave: Record<string, Record<string, (input: SaveInput) => Promise<void>>> = {
+  recruitment: { create: markEmployee, edit: markEmployee },
+  employees: { create: markEmployee, edit: markEmployee },
+  partners: { create: markSites, edit: markSites },
+}
+
+/** Runs the form's transaction with what was entered. Resolves with the changed rows, which are in the lists by then. */
+export async function saveRecord(folder: Folder, form: SavedForm): Promise<Row[]> {
+  const userInput = form.changes()
+  const { services, ref } = folder
+  const prepare = ref.shared ? undefined : beforeSave[ref.doctypeId]?.[form.context]
+  await prepare?.({ services, fields: form.fields, record: form.record, userInput })
+  if (form.context.startsWith('create')) return createRecord(folder, form, userInput)
+  return folder.applyTransaction({ txnId: form.context, id: form.record.id, userInput })
+}
+
+interface Creation {
+  reqId: number
+  userInput: Record<string, unknown>
+}
+
+/** Records whose creation was sent, and of which nobody knows yet whether they are stored. */
+const unanswered = new WeakMap<SavedForm, Creation>()
+
+/**
+ * After a lost answer the first record is sent again under its number, which the server stores once. What was entered
+ * since follows as an edit.
+ */
+async function createRecord(folder: Folder, form: SavedForm, userInput: Record<string, unknown>): Promise<Row[]> {
+  const creation = unanswered.get(form) ?? { reqId: newReqId(), userInput }
+  unanswered.set(form, creation)
+  const rows = await folder.applyTransaction({ txnId: form.context, ...creation }).catch((failure: RequestError) => {
+    if (failure.status !== undefined) unanswered.delete(form)
+    throw failure
+  })
+  const [stored] = rows
+  if (!stored) throw new Error('This record is still being saved. Please try again in a moment.')
+  const since = differences(userInput, creation.userInput)
+  const changed = since ? await folder.applyTransaction({ txnId: 'edit', id: stored.id, userInput: since }) : rows
+  unanswered.delete(form)
+  return changed
+}
+
+let lastReqId = 0
+function newReqId(): number {
+  lastReqId = Math.max(Date.now(), lastReqId + 1)
+  return lastReqId
+}
+
+/** The fields that differ, as a nested record; null where a value is gone. */
+function differences(now: Record<string, unknown>, before: Record<string, unknown>): Record<string, unknown> | undefined {
+  const changed: Record<string, unknown> = {}
+  for (const name of new Set([...Object.keys(now), ...Object.keys(before)])) {
+    const [ours, theirs] = [now[name] ?? null, before[name] ?? null]
+    const value = isBranch(name) ? differences((ours ?? {}) as typeof now, (theirs ?? {}) as typeof now) : ours
+    if (value !== undefined && !vyxUtility.isEqual(ours, theirs)) changed[name] = value
+  }
+  return Object.keys(changed).length > 0 ? changed : undefined
+}
+
+/** The levels above a record's values. */
+const isBranch = (name: string) => name === 'attributes' || name === 'customFields'

@@ -1,0 +1,50 @@
+import type { Component } from 'vue'
+import './controls.css'
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { typeOf } from './field-list'
+import LockedValue from './locked-value.vue'
+
+const files = import.meta.glob<Component>('./controls/*.vue', { eager: true, import: 'default' })
+
+/** By type of field: the name of the file is the type. */
+const controls = new Map(Object.entries(files).map(([file, control]) => [file.slice('./controls/'.length, -'.vue'.length), control]))
+
+/** Types that another control shows as well. */
+const sharedControls: Record<string, string> = {
+  number: 'text',
+  search: 'text',
+  tel: 'text',
+  url: 'text',
+  email: 'text',
+  password: 'text',
+  'datetime-local': 'date',
+  time: 'date',
+  month: 'date',
+  week: 'date',
+}
+
+/** These have something to show or to open when their value is locked. All others give way to the plain value. */
+const showsWhenLocked = new Set([
+  'select',
+  'docpicker',
+  'recordset',
+  'link',
+  'label',
+  'controlset',
+  'propertysheet',
+  'propertysheet-radio',
+  'propertysheet-checkboxgroup',
+])
+
+/** The control of a field. What has none yet shows its value as text. */
+export function controlOf(field: FieldDef, isLocked: boolean): Component {
+  const type = controlType(field)
+  const control = controls.get(type)
+  return control && (!isLocked || showsWhenLocked.has(type)) ? control : LockedValue
+}
+
+/** A definition may name its control: "vyx-select" is `select.vue`. */
+function controlType(field: FieldDef): string {
+  const named = typeof field.ctrlType === 'string' ? field.ctrlType.replace(/^vyx-/, '') : typeOf(field)
+  return sharedControls[named] ?? named
+}

@@ -1,0 +1,45 @@
+import { computed, type InjectionKey, inject, type Ref } from 'vue'
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { pathOf } from './field-list'
+import type { RecordForm } from './record-form'
+
+export interface ControlProps {
+  field: FieldDef
+  form: RecordForm
+}
+
+/** What the row around a control lends it, so that label and message belong to its input. */
+export interface RowIds {
+  input: string
+  label: string
+  message: string
+}
+
+export const rowIdsKey: InjectionKey<RowIds> = Symbol('row ids')
+
+/** The value of a control's field, and the attributes of the element that takes it. */
+export function useControl<Value = unknown>(props: ControlProps) {
+  const ids = inject(rowIdsKey, undefined)
+  const path = computed(() => pathOf(props.field))
+  return {
+    path,
+    value: computed({
+      get: () => props.form.value<Value>(path.value),
+      set: (value) => props.form.write(path.value, value),
+    }) as Ref<Value | null | undefined>,
+    isLocked: computed(() => props.form.isLocked(props.field)),
+    attributes: computed(() => ({
+      id: ids?.input,
+      name: props.field.id,
+      'aria-invalid': props.field.valid === false || undefined,
+      'aria-describedby': props.field.valid === false ? ids?.message : undefined,
+    })),
+    /** For a group of inputs in place of a single one. */
+    groupAttributes: computed(() => ({
+      id: ids?.input,
+      role: 'group',
+      'aria-labelledby': ids?.label,
+      'aria-describedby': props.field.valid === false ? ids?.message : undefined,
+    })),
+  }
+}

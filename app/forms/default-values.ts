@@ -1,0 +1,52 @@
+/** What new records start with, in the form in which the field's control would store it. */
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { pathOf, typeOf, valueFields } from './field-list'
+import { chosenOptions, firstOption, givenOptions } from './options'
+
+/** Writes the defaults of fields that have no value. A null is a value: somebody left the field empty. */
+export function fillDefaults(fields: FieldDef[], record: object): void {
+  for (const field of valueFields(fields)) {
+    const before = vyxUtility.getObjectValueByKey(record, pathOf(field))
+    const value = (defaultOf[typeOf(field)] ?? plainDefault)(field, before)
+    if (value !== undefined && value !== before) vyxUtility.setObjectValueByKey(record, pathOf(field), value)
+  }
+}
+
+type DefaultOf = (field: FieldDef, before: unknown) => unknown
+type Members = Record<string, unknown>
+
+const plainDefault: DefaultOf = ({ defaults }, before) => (before === undefined ? vyxUtility.clone(defaults ?? undefined) : before)
+
+const defaultOf: Record<string, DefaultOf> = {
+  select(field, before) {
+    const value = before === undefined ? (field.defaults ?? undefined) : before
+    const options = field.dataExpr ? [] : givenOptions(field)
+    return value === undefined ? firstOption(field, options) : chosenOptions(field, options, value)
+  },
+  checkboxgroup({ defaults }, before) {
+    const flags = Array.isArray(defaults) ? Object.fromEntries(defaults.map((value) => [value, true])) : defaults
+    const isTouched = Object.values((before ?? {}) as Members).some((flag) => typeof flag === 'boolean')
+    return flags && !isTouched ? { ...(before as Members), ...(flags as Members) } : before
+  },
+  range({ defaults }, before) {
+    const { rangeType, min, max } = (defaults ?? {}) as Members
+    return defaults && rangeType !== null ? withMissing(before, { rangeType, min, max }) : before
+  },
+  typedrange({ defaults, data }, before) {
+    const { type, min, max } = (defaults ?? {}) as Members
+    if (type === 'date' || type === 'datetime-local') return withMissing(before, { type, userMin: min, userMax: max })
+    const types = (data as { type?: { value: unknown; conversionFactor?: number }[] } | undefined)?.type ?? []
+    const factor = types.find(({ value }) => value === type)?.conversionFactor
+    if (factor === undefined) return before
+    const inUnits = (amount: unknown) => ((amount ?? null) === null ? undefined : vyxUtility.divide(amount, factor))
+    return withMissing(before, { type, userMin: inUnits(min), userMax: inUnits(max) })
+  },
+}
+
+/** Adds members where the value has nothing. */
+function withMissing(before: unknown, members: Members): unknown {
+  const value = { ...(before as Members | undefined) }
+  for (const [name, member] of Object.entries(members)) if ((member ?? undefined) !== undefined) value[name] ??= member
+  return Object.keys(value).length > 0 ? value : before
+}

@@ -1,0 +1,163 @@
+/** Values as people read them: in locked fields, tables of lines, chips and one-line summaries. */
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { displayFilters, formatBusinessDate } from 'core/utils/vyx-template'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { pathOf, typeOf } from './field-list'
+import { findOption, givenOptions } from './options'
+
+type Members = Record<string, unknown>
+type TextOf = (field: FieldDef, value: any, timezone?: string) => unknown
+
+/** One line of text for a value of any type; empty for none. */
+export function displayText(field: FieldDef, value: unknown, timezone?: string): string {
+  if ((value ?? '') === '') return ''
+  return String((textOf[typeOf(field)] ?? plainText)(field, value, timezone) ?? '')
+}
+
+/** An option or a picked record goes by its label or name. */
+export function nameOf(value: unknown): string {
+  if (!vyxUtility.isObject(value)) return String(value ?? '')
+  const { label, text, employeeName, name, id, attributes } = value as Members
+  const custom = (attributes as { customFields?: Members } | undefined)?.customFields
+  return String(label ?? text ?? employeeName ?? custom?.employeeName ?? name ?? id ?? '')
+}
+
+const plainText: TextOf = ({ format }, value) => {
+  if (typeof value === 'boolean') return value ? 'Yes' : 'No'
+  if (vyxUtility.isObject(value)) return [value].flat().map(nameOf).filter(Boolean).join(', ')
+  return displayFilters().vyxFormat!(value, format)
+}
+
+const dateText =
+  (format: string): TextOf =>
+  (_field, value, timezone) =>
+    formatBusinessDate(value, format, timezone)
+
+const rangeFormats: Record<string, string> = { date: 'yyyy-MM-dd', 'datetime-local': 'yyyy-MM-dd HH:mm', time: 'HH:mm' }
+
+const textOf: Record<string, TextOf> = {
+  date: dateText('dd-MM-yyyy'),
+  'datetime-local': dateText('dd-MM-yyyy HH:mm'),
+  time: dateText('HH:mm'),
+  month: dateText('MM-yyyy'),
+  password: () => '••••••',
+  range(field, value: Members, timezone) {
+    const format = rangeFormats[field.rangeType ?? '']
+    const end = (each: unknown) => (format ? formatBusinessDate(each, format, timezone) : each)
+    return [value.min, value.max].filter(isFilled).map(end).join(' - ')
+  },
+  typedrange({ data }, { type, userMin, userMax }: Members, timezone) {
+    const types = ((data as Members | undefined)?.type ?? []) as { value: unknown; text?: string }[]
+    const isDate = type === 'date' || type === 'datetime-local'
+    const ends = [userMin, userMax].filter(isFilled).map((end) => (isDate ? formatBusinessDate(end, 'dd-MM-yyyy', timezone) : end))
+    const unit = isDate ? undefined : types.find(({ value }) => value === type)?.text
+    return [ends.join(' - '), unit].filter(Boolean).join(' ')
+  },
+  select: (field, value) =>
+    [value]
+      .flat()
+      .map((each) => optionText(field, each))
+      .join(', '),
+  radio: ({ data }, value) => (data as Members[] | undefined)?.find((option) => option.value === value)?.text ?? value,
+  docpicker: (field, value) => pickedTexts(field, value).join(', '),
+  autocomplete: (field, value) => pickedTexts(field, value).join(', '),
+  categories: (_field, value) => [value].flat().join(' › '),
+  checkboxgroup: (field, value: Members) =>
+    checkOptions(field)
+      .filter((option) => value[option.value] === true)
+      .map(({ text }) => text)
+      .join(', '),
+  checkbox({ data, label }, value) {
+    const ticked = (data as Members | undefined)?.trueValue ?? true
+    return value === ticked ? 'Yes' : typeof value === 'boolean' ? 'No' : (value ?? label)
+  },
+  recordset: ({ recordDef }, lines: Members[], timezone) =>
+    lines
+      .flatMap((line) => (recordDef ?? []).filter((column) => typeOf(column) !== 'recordset').map((column) => [column, line[column.id!]] as const))
+      .map(([column, value]) => `${column.label}:${displayText(column, value, timezone)}`)
+      .join(', '),
+  media: (_field, files) => filesText([files].flat()),
+  location: (_field, { latitude, longitude }: Members) => [latitude, longitude].filter(isFilled).join(', '),
+  'map-marker': (_field, { features }: { features?: { properties?: Members }[] }) => features?.[0]?.properties?.name ?? 'Marked on the map',
+  lexpr: (_field, value) => (value as Members).data ?? value,
+}
+
+const isFilled = (value: unknown) => (value ?? '') !== ''
+
+/** A stored key is looked up among the options of the definition. */
+export function optionText(field: FieldDef, option: unknown): string {
+  const chosen = vyxUtility.isObject(option) ? option : (findOption(field, givenOptions(field), option) ?? option)
+  if (!vyxUtility.isObject(chosen)) return String(chosen ?? '')
+  const text = (chosen as Members)[field.textField || 'text']
+  return isFilled(text) ? String(text) : nameOf(chosen)
+}
+
+export function checkOptions({ data, textField, valueField }: FieldDef): { text: string; value: string }[] {
+  if (!Array.isArray(data)) return []
+  return data.map((option) => ({
+    text: String(vyxUtility.getObjectValueByKey(option, textField || 'text') ?? ''),
+    value: String(vyxUtility.getObjectValueByKey(option, valueField || 'value')),
+  }))
+}
+
+function filesText(files: unknown[]): string {
+  const names = files.map((file) => (vyxUtility.isObject(file) ? (file as Members).name : undefined)).filter(isFilled)
+  return names.length === files.length ? names.join(', ') : files.length === 1 ? '1 file' : `${files.length} files`
+}
+
+const shortLength = 20
+
+/** The ids of the fields that a picker shows of each record. */
+export function shownFieldIds({ textFields }: FieldDef): string[] {
+  const ids = Object.keys(textFields ?? {}).filter((id) => textFields![id] === true)
+  return ids.length > 0 ? ids : ['name']
+}
+
+/** One short text a record: the shown values, each cut by itself. */
+export function pickedTexts(field: FieldDef, picked: unknown, shownFields?: FieldDef[]): string[] {
+  return listOf(picked).map((row) => {
+    if (!vyxUtility.isObject(row)) return String(row)
+    const values = shownFields ? shownFields.map((each) => pickedValue(row, each)) : shownFieldIds(field).map((id) => memberOf(row, id))
+    return values.map((value) => shorten(nameOf(value))).join('/') || nameOf(row)
+  })
+}
+
+/** The value of one shown field of a picked record, in full. */
+export function pickedValue(row: object, shownField: FieldDef, timezone?: string): string {
+  return displayText(shownField, vyxUtility.getObjectValueByKey(row, pathOf(shownField)) ?? memberOf(row, shownField.id!), timezone)
+}
+
+const memberOf = (row: object, id: string) => (row as Members)[id] ?? vyxUtility.getObjectValueByKey(row, ['attributes', 'customFields', id])
+
+const listOf = (value: unknown) => ((value ?? '') === '' ? [] : [value].flat())
+
+const shorten = (text: string) => (text.length > shortLength ? `${text.slice(0, shortLength)}...` : text)
+
+/** What a sheet holds, on one line: "Name : Ravi | Active | Cities: Pune". */
+export function summaryText(values: unknown, fields: FieldDef | FieldDef[] | null | undefined, path = ''): string {
+  const parts = [fields ?? []].flat().flatMap((field) => {
+    const place = field.path || (path ? `${path}.${field.id}` : field.id)
+    const value = vyxUtility.getObjectValueByKey<any>(values, place)
+    if ((value ?? null) === null || (vyxUtility.isObject(value) && !(value instanceof Date) && !vyxUtility.isObjectDirty(value))) return []
+    return summaryPart(field, value) ?? []
+  })
+  return parts.join(' | ')
+}
+
+function summaryPart(field: FieldDef, value: any): string | undefined {
+  const { label, data } = field
+  const type = typeOf(field)
+  if (type.includes("propertysheet")) return label
+  if (type === 'checkboxgroup') {
+    const ticked = Object.keys(value).filter((key) => value[key])
+    return ticked.length > 0 ? `${label}: ${ticked.join(', ')}` : undefined
+  }
+  if (type === 'typedrange' && vyxUtility.isObject(value)) {
+    const ends = (['type', 'min', 'max'] as const).filter((name) => isFilled((value as Members)[name]))
+    return ends.length > 0 ? `${label}:- ${ends.map((name) => `${name}: ${(value as Members)[name]}`).join(', ')}` : undefined
+  }
+  if (type === 'checkbox' || typeof value === 'boolean') return value === ((data as Members | undefined)?.trueValue ?? true) ? label : undefined
+  if (type === 'recordset') return undefined
+  if (type === 'select') return `${label} : ${[value].flat().map((each) => (each as Members)?.value ?? optionText(field, each)).join(', ')}`
+  return `${label} : ${typeof value === 'string' ? displayFilters().vyxTruncate!(value, 10) : displayText(field, value)}`
+}

@@ -1,0 +1,84 @@
+/** The definitions of a form's fields: what is missing in them, and how the shown ones follow those that were evaluated. */
+import { shallowReactive } from 'vue'
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { vyxUtility } from 'core/utils/vyx-utility'
+
+/** Some definitions give the type as a record whose first key names it. */
+export function typeOf({ type }: FieldDef): string {
+  const given = type as unknown
+  if (typeof given === 'string' && given) return given
+  return typeof given === 'object' && given ? (Object.keys(given)[0] ?? 'text') : 'text'
+}
+
+export const pathOf = ({ path, id }: FieldDef): string => path || id || ''
+
+export const isSheet = (field: FieldDef) => typeOf(field).startsWith('propertysheet')
+
+export const isShown = (field: FieldDef) => typeOf(field) !== 'hidden' && field.visible !== false
+
+/** The fields that hold a value of their own, also those on sheets. */
+export function valueFields(fields: FieldDef[]): FieldDef[] {
+  return fields.flatMap((field) => (isSheet(field) ? valueFields(sheetFields(field)) : typeOf(field) === 'link' ? [] : [field]))
+}
+
+export const sheetFields = ({ data }: FieldDef) => (Array.isArray(data) ? (data as FieldDef[]) : [])
+
+/** Fills in missing types and paths in place. What lies on a sheet lives under the sheet's path, unless it names a place of its own. */
+export function completeFields(fields: FieldDef[], parentPath = ''): FieldDef[] {
+  for (const field of fields) {
+    field.type ||= 'text'
+    field.path ||= parentPath ? `${parentPath}.${field.id}` : field.id
+    if (!isSheet(field)) continue
+    // The choices of a group of sheets are sheets, whether they say so or not.
+    if (field.type !== 'propertysheet') for (const choice of sheetFields(field)) choice.type ||= 'propertysheet'
+    completeFields(sheetFields(field), field.path)
+  }
+  return fields
+}
+
+/** Links lead elsewhere, so they stand first. */
+export const linksFirst = (fields: FieldDef[]) => [
+  ...fields.filter((field) => typeOf(field) === 'link'),
+  ...fields.filter((field) => typeOf(field) !== 'link'),
+]
+
+/** Brings the shown definitions in line with the latest ones. Their objects stay, so only what changed is drawn again. */
+export function followFields(shown: FieldDef[], latest: FieldDef[]): void {
+  const known = new Map(shown.map((field) => [keyOf(field), field]))
+  const next = latest.map((field) => {
+    const before = known.get(keyOf(field))
+    if (!before) return shownField(field)
+    for (const key of new Set([...Object.keys(before), ...Object.keys(field)])) followMember(before, field, key)
+    return before
+  })
+  if (next.length !== shown.length || next.some((field, at) => field !== shown[at])) shown.splice(0, shown.length, ...next)
+}
+
+const keyOf = (field: FieldDef) => `${field.id} ${pathOf(field)}`
+
+function shownField(field: FieldDef): FieldDef {
+  const copy = { ...field }
+  for (const key of Object.keys(field)) copy[key] = shownMember(field, key)
+  return shallowReactive(copy)
+}
+
+function followMember(shown: FieldDef, latest: FieldDef, key: string) {
+  if (holdsFields(latest, key) && Array.isArray(shown[key])) followFields(shown[key] as FieldDef[], latest[key] as FieldDef[])
+  else if (!isSame(shown[key], latest[key])) shown[key] = shownMember(latest, key)
+}
+
+function shownMember(field: FieldDef, key: string): unknown {
+  if (holdsFields(field, key)) return shallowReactive((field[key] as FieldDef[]).map(shownField))
+  // Computed options are refilled in place; only a copy shows that they changed.
+  if (key === 'source' && field.dataExpr && Array.isArray(field.source?.data)) return { ...field.source, data: [...field.source.data] }
+  return field[key]
+}
+
+function holdsFields(field: FieldDef, key: string): boolean {
+  return Array.isArray(field[key]) && (key === 'recordDef' || key === 'ctrls' || (key === 'data' && isSheet(field)))
+}
+
+function isSame(one: unknown, other: unknown): boolean {
+  if (one === other) return true
+  return vyxUtility.isObject(one) && vyxUtility.isObject(other) && vyxUtility.isEqual(one, other)
+}

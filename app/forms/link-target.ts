@@ -1,0 +1,44 @@
+import type { FieldDef, TxnDef } from 'core/lib/vyx-doctypes'
+import { vyxExpressionUtils } from 'core/utils/vyx-expression-utils'
+import { folderRef } from 'app/data/folder-ref'
+import { folderService } from 'app/folders/folder-service'
+import type { Services } from 'app/services'
+import { fullPagePath, hasPage } from 'app/shell/pages'
+import type { RecordForm, Row } from './record-form'
+
+export interface LinkTarget {
+  page: string
+  options: Row
+}
+
+const inputPage = 'txn-ui.html'
+
+/** Where a link of a form leads, with the values that the record has now. Nothing where the user may not go. */
+export function linkTarget(services: Services, field: FieldDef, form: RecordForm): LinkTarget | undefined {
+  const target = field.dest && field.txnId ? txnTarget(services, field, form) : { page: field.partial ?? '', options: field.params ?? { row: form.record } }
+  return target && hasPage(fullPagePath(target.page)) ? { ...target, page: fullPagePath(target.page) } : undefined
+}
+
+function txnTarget(services: Services, field: FieldDef, form: RecordForm): LinkTarget | undefined {
+  const { label, src, txnId } = field
+  const ref = folderRef(field.dest!, folderRef(field.dest!).businessId ?? form.folder?.ref.businessId)
+  const dest = folderService(services, ref)
+  const available = dest.doctypes.queryDoctype<{ id: string }[]>('folders', [{ availableFolders: 1 }]) ?? []
+  if (!available.some(({ id }) => id === ref.doctypeId)) return undefined
+  // The right to begin counts, whatever a stored record would permit.
+  if (!dest.permittedTxns({}).some(({ id }: TxnDef) => id === txnId)) return undefined
+
+  const valuesFrom = (domain: 'txnUserInputs' | 'txnUserInputFilters', text: unknown): Row => {
+    const written = (text as { data?: string } | null | undefined)?.data ?? text
+    return written ? (vyxExpressionUtils.lexprExportFn(dest.doctypes, domain, 'obj')(written as string, src!, ref.doctypeId, form.record) as Row) : {}
+  }
+  const options = {
+    label,
+    doctypeId: ref.doctypeId,
+    txnId,
+    row: valuesFrom('txnUserInputs', field.inputs),
+    filterParams: valuesFrom('txnUserInputFilters', field.filters),
+    ...(ref.businessId && { targetBusinessId: ref.businessId }),
+  }
+  return { page: dest.ask<string>('txnClientHandler', { id: txnId }) ?? inputPage, options }
+}

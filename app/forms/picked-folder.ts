@@ -1,0 +1,54 @@
+/** The folder that a picker picks from, and what it shows of each record. */
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { listName } from 'app/data/folder-ref'
+import { type Folder, folderService } from 'app/folders/folder-service'
+import type { Services } from 'app/services'
+import { shownFieldIds } from './display-text'
+import { completeFields } from './field-list'
+import { fillFilter, filterRecord, folderOf, type SourceForm } from './option-sources'
+import { optionKey } from './options'
+import type { Row } from './record-form'
+
+/** Nothing for a picker without a folder, and for one of a business whose settings are not there. */
+export function pickedFolder(services: Services, field: FieldDef, form?: SourceForm): Folder | undefined {
+  const ref = folderOf(field, form)
+  if (!ref) return undefined
+  try {
+    return folderService(services, ref)
+  } catch {
+    return undefined
+  }
+}
+
+/** The definitions of the shown fields. Those that the folder lacks are left out; without any the name is shown. */
+export function shownFields(folder: Folder | undefined, field: FieldDef): FieldDef[] {
+  const all = folder?.ask<FieldDef[]>('fields') ?? []
+  const shown = shownFieldIds(field)
+    .map((id) => all.find((each) => each.id === id))
+    .filter((each) => each !== undefined)
+  return completeFields(shown.length > 0 ? shown : [{ id: 'name', label: 'Name', type: 'text' }])
+}
+
+/** What the list of the picker is narrowed to. Values of the form's record stand where the filter has braces. */
+export function pickerFilters(field: FieldDef, form?: SourceForm): Record<string, unknown> {
+  const { doctypeId, targetBusinessId, data, ...filters } = filterRecord(field.source?.filters)
+  return typeof filters.brixel === 'string' ? { ...filters, brixel: fillFilter(filters.brixel, form) } : filters
+}
+
+/** The picked records as a list, whatever was stored. */
+export const pickedList = (value: unknown) => ((value ?? '') === '' ? [] : ([value].flat() as (Row | string | number)[]))
+
+export const pickedKey = (field: FieldDef, picked: unknown) =>
+  String(vyxUtility.isObject(picked) ? optionKey({ ...field, valueField: field.valueField || 'id' }, picked as Row) : picked)
+
+/** Filters, links and saved views hold ids alone. Their records come with one request; what is gone stays an id. */
+export async function fetchPicked(services: Services, folder: Folder, field: FieldDef, picked: (Row | string | number)[]): Promise<unknown[]> {
+  const ids = picked.filter((each) => !vyxUtility.isObject(each))
+  const name = `${listName(folder.ref)}__ids${ids.join('x')}`
+  const { doctypeId, businessId } = folder.ref
+  await services.vyxRowset.load(folder.rowsetParams(name), { doctypeId, id: ids, ...(businessId && { targetBusinessId: businessId }) })
+  const rows = (services.vyxRowset.arr(name) ?? []).filter((row) => row !== null)
+  services.vyxRowset.clearRowsets(name)
+  return picked.map((each) => rows.find((row) => pickedKey(field, row) === pickedKey(field, each)) ?? each)
+}

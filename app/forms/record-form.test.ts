@@ -1,0 +1,200 @@
+import { describe, expect, it } from 'vitest'
+import { createRecordForm, InvalidForm, type RecordForm } from './record-form'
+import { testFolder, turn } from './testing'
+
+const path = (id: string) => `attributes.customFields.${id}`
+const ownFields = (changes: Record<string, unknown>) => ({ attributes: { customFields: changes } })
+
+const guard = { id: 7, name: 'Security Guard', attributes: { customFields: { price: 13000, uom: { id: 'Head', label: 'Head' } } } }
+const gunman = { id: 8, name: 'Gunman', attributes: { customFields: { price: 21000, uom: { id: 'Head', label: 'Head' } } } }
+const mill = { id: 3, name: 'North Mill', attributes: { customFields: {} } }
+
+const order = () => ({
+  id: 12,
+  name: 'First order',
+  txnDate: '2027-01-01T18:30:00.000Z',
+  createdBy: [{ id: 2, name: 'admin' }],
+  attributes: {
+    customFields: {
+      customerId: [mill],
+      orderItems: [
+        { productId: [guard], productQty: 2, productRate: 13000, productValue: 26000 },
+        { productId: [gunman], productQty: 1, productRate: 21000, productValue: 21000 },
+      ],
+      orderAmount: 47000,
+    },
+  },
+})
+
+describe('what a save sends', () => {
+  const age = { type: 'number', label: 'Age' }
+  const site = { type: 'docpicker', label: 'Site', datasource: 'customerId' }
+  const folder = testFolder('blank', { age, site, note: { type: 'text', label: 'Note' }, seen: { type: 'date', label: 'Seen' } })
+  const stored = { id: 5, name: 'Visit', attributes: { customFields: { age: 30, note: 'calm', site: [mill], seen: '2027-01-01T18:30:00.000Z' } } }
+
+  const cases: [string, (form: RecordForm) => void, unknown][] = [
+    ['nothing was touched', () => {}, {}],
+    ['a value was set back', (form) => [31, 30].forEach((value) => form.write(path('age'), value)), {}],
+    ['a text was emptied', (form) => form.write(path('note'), ''), ownFields({ note: null })],
+    ['a record was picked', (form) => form.write(path('site'), [{ ...mill, id: 4 }]), ownFields({ site: [4] })],
+    ['a pick was taken back', (form) => form.write(path('site'), []), ownFields({ site: [] })],
+    ['a control put its value in order', (form) => form.settle(path('site'), [{ ...mill, more: 1 }]), {}],
+    ['a date names the same moment', (form) => form.write(path('seen'), new Date('2027-01-01T18:30:00.000Z')), {}],
+    ['something without a field was written', (form) => form.write('attributes.preview', { a: 1 }), { attributes: { preview: { a: 1 } } }],
+  ]
+  it.each(cases)('%s', (_name, edit, sent) => {
+    const form = createRecordForm({ folder, context: 'edit', row: stored })
+    edit(form)
+    expect(form.changes()).toEqual(sent)
+    expect(form.hasChanges()).toBe(Object.keys(sent as object).length > 0)
+  })
+
+  it('sends lists whole, an emptied one too', () => {
+    const form = createRecordForm({ folder: testFolder('orders'), context: 'edit', row: order() })
+    form.write(path('orderItems[1].productQty'), 5)
+    const { orderItems } = (form.changes() as any).attributes.customFields
+    expect(orderItems).toMatchObject([
+      { productId: [7], productQty: 2 },
+      { productId: [8], productQty: 5 },
+    ])
+    form.write(path('orderItems'), [])
+    expect((form.changes() as any).attributes.customFields.orderItems).toEqual([])
+  })
+
+  it('sends a new record without the marks of a list, its defaults as a choice would store them', () => {
+    const row = { type: 'employees', rowIndex: 3, _ident: '9', attributes: { customFields: { employeeName: 'Ravi' } } }
+    const form = createRecordForm({ folder: testFolder('employees'), context: 'create', row })
+    expect(form.record).toMatchObject(ownFields({ gender: { id: 'M', label: 'Male' }, pfDeduct: true }))
+    expect(form.changes()).toMatchObject({ type: 'employees', ...ownFields({ employeeName: 'Ravi', gender: 'M' }) })
+    expect(form.changes()).not.toHaveProperty('_ident')
+  })
+
+  it('sends only what was entered for several records', () => {
+    const row = { id: [5, 6], name: 'Visit', attributes: { customFields: { age: 30 } } }
+    const form = createRecordForm({ folder, context: 'edit', row })
+    expect(form.value(path('age'))).toBeUndefined()
+    form.write(path('site'), [])
+    form.write(path('note'), 'both')
+    expect(form.changes()).toEqual(ownFields({ note: 'both' }))
+  })
+})
+
+describe('computing and checking', () => {
+  const folder = testFolder('blank', {
+    age: { type: 'number', label: 'Age', validExpr: 'age > 17', validFailMsg: 'Only adults' },
+    nick: { type: 'text', label: 'Nick', visibleExpr: 'age > 17', validExpr: 'nick != null', validFailMsg: 'A nick is missing' },
+    double: { type: 'number', label: 'Double', readonlyExpr: 'true', expr: 'double = age * 2' },
+  })
+  const open = (age: number, save?: () => Promise<unknown>) =>
+    createRecordForm({ folder, context: 'edit', row: { id: 1, ...ownFields({ age, nick: 'x', double: age * 2 }) }, save })
+  const field = (form: RecordForm, id: string) => form.fields.find((each) => each.id === id)!
+
+  it('computes once a turn is over, while somebody is typing only with the next edit', async () => {
+    const form = open(20)
+    const nick = field(form, 'nick')
+    form.write(path('age'), 10, 'typing')
+    await turn()
+    expect(form.value(path('double'))).toBe(40)
+    form.write('name', 'Visit')
+    await turn()
+    expect(form.value(path('double'))).toBe(20)
+    expect([nick.visible, field(form, 'age').valid]).toEqual([false, false])
+    expect(field(form, 'nick')).toBe(nick)
+  })
+
+  it('counts what was just typed, names all faults, and lets hidden fields be', async () => {
+    let saves = 0
+    const form = open(20, async () => saves++)
+    form.write(path('nick'), null, 'typing')
+    const failure: unknown = await form.save().catch((error) => error)
+    expect(failure).toBeInstanceOf(InvalidForm)
+    expect((failure as Error).message).toBe('Please fix the following Errors: A nick is missing')
+    form.write(path('age'), 12, 'typing')
+    await expect(form.save()).rejects.toThrow('Errors: Only adults')
+    form.write(path('nick'), 'Ravi', 'typing')
+    form.write(path('age'), 18, 'typing')
+    await form.save()
+    expect(saves).toBe(1)
+  })
+
+  it('saves once at a time, keeps what was entered meanwhile, and everything after a failure', async () => {
+    let answer = { resolve: (_value?: unknown) => {}, reject: (_error: Error) => {} }
+    let saves = 0
+    const form = open(20, () => {
+      saves++
+      return new Promise((resolve, reject) => (answer = { resolve, reject }))
+    })
+    form.write(path('age'), 21)
+    const saving = Promise.all([form.save(), form.save()])
+    await turn()
+    form.write('name', 'Typed meanwhile')
+    answer.resolve()
+    await saving
+    expect(saves).toBe(1)
+    expect(form.changes()).toEqual({ name: 'Typed meanwhile' })
+
+    const refused = form.save()
+    answer.reject(new Error('Not today'))
+    await expect(refused).rejects.toThrow('Not today')
+    expect(form.changes()).toEqual({ name: 'Typed meanwhile' })
+    form.write(path('age'), 20)
+    expect(form.changes()).toMatchObject(ownFields({ age: 20 }))
+  })
+
+  it('takes over a saved record except for what was edited here', () => {
+    const form = open(20)
+    form.write('name', 'Mine')
+    form.takeOver({ id: 1, name: 'Theirs', ...ownFields({ age: 40, nick: 'new', double: 80 }) })
+    expect(form.record).toMatchObject({ name: 'Mine', ...ownFields({ age: 40, nick: 'new' }) })
+    expect(form.changes()).toEqual({ name: 'Mine' })
+  })
+})
+
+describe('lines', () => {
+  const columnsOf = (form: RecordForm) => form.fields.find(({ id }) => id === 'orderItems')!.recordDef!
+  const lines = (form: RecordForm) => form.value<any[]>(path('orderItems'))!
+  const open = () => createRecordForm({ folder: testFolder('orders'), context: 'edit', row: order() })
+
+  it('edits a line where it stands and computes the whole order', async () => {
+    const form = open()
+    const line = form.part(path('orderItems[0]'), columnsOf(form), { keepsChanges: true })
+    expect(line.fields.map((field) => field.path)).toContain(path('orderItems[0].productQty'))
+    line.write(path('orderItems[0].productQty'), 4)
+    await turn()
+    expect(lines(form)[0].productQty).toBe(4)
+    await line.save()
+    expect(form.hasChanges()).toBe(true)
+  })
+
+  it('takes an added line back, with the edits that belong to it and no others', () => {
+    const form = open()
+    form.write('name', 'Renamed')
+    const before = structuredClone(lines(form))
+    const line = form.part(path('orderItems[2]'), columnsOf(form), { isAdded: true })
+    expect(lines(form)).toHaveLength(3)
+    line.write(path('orderItems[2].productQty'), 9)
+    line.write(path('orderItems[0].productQty'), 9)
+    line.undo()
+    line.close()
+    expect(lines(form)).toEqual(before)
+    expect(form.changes()).toEqual({ name: 'Renamed' })
+  })
+
+  it('offers each contract line the sites of the customer and the shifts of its own site', () => {
+    const shift = (site: string, shiftCode: string) => ({ locationCode: { id: site, name: site }, shiftCode })
+    const customer = { id: 3, ...ownFields({ locationItems: [{ locationCode: 'gate' }, { locationCode: 'yard' }], shiftItems: [shift('gate', 'day'), shift('yard', 'night')] }) }
+    const site = (id: string) => ({ locationCode: { id, name: id } })
+    const row = { id: 9, ...ownFields({ customerId: [customer], contractItems: [site('gate'), site('yard')] }) }
+    const form = createRecordForm({ folder: testFolder('contracts'), context: 'edit', row })
+    const columns = form.fields.find(({ id }) => id === 'contractItems')!.recordDef!
+    const offered = (index: number) => {
+      const line = form.part(path(`contractItems[${index}]`), columns)
+      const options = (id: string) => (line.fields.find((field) => field.id === id)!.source!.data as { id: string }[]).map((option) => option.id)
+      return [options('locationCode'), options('shiftCode')]
+    }
+    expect([offered(0), offered(1)]).toEqual([
+      [['gate', 'yard'], ['day']],
+      [['gate', 'yard'], ['night']],
+    ])
+  })
+})

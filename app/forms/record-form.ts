@@ -1,0 +1,372 @@
+import { shallowReactive, shallowRef, toRaw } from 'vue'
+import type { CompiledFields, FieldDef } from 'core/lib/vyx-doctypes'
+import { newRecord } from 'core/lib/vyx-doctypes'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import type { BusinessDoctypes } from 'app/data/doctypes'
+import type { FolderRef } from 'app/data/folder-ref'
+import { fillDefaults } from './default-values'
+import { completeFields, followFields, isShown, linksFirst, pathOf, valueFields } from './field-list'
+import { createPathSignals } from './path-signals'
+import { changedValues, isWithin, wholeRecord } from './sent-values'
+
+export type Row = Record<string, unknown>
+
+/** A record while it is edited. Everything that controls, sheets and lines change goes through here. */
+export interface RecordForm {
+  /** What controls show. It is changed by `write` alone. */
+  readonly record: Row
+  /** The definitions as last evaluated; their objects stay the same. */
+  readonly fields: FieldDef[]
+  /** "create", "edit", "view", "filter", or a transaction of the folder. */
+  readonly context: string
+  readonly folder?: FormFolder
+  /** Goes up with every recalculation. */
+  readonly revision: number
+  /** One value, for views that need to be drawn again only when it changes. */
+  value<Value = unknown>(path: string): Value | null | undefined
+  /** An edit. The record is computed anew once the present turn is over, while somebody is typing with the next edit. */
+  write(path: string, value: unknown, isTyping?: 'typing'): void
+  /** A value put in order by its control: no edit. */
+  settle(path: string, value: unknown): void
+  /** Computes values, and works out what is locked, hidden or wrong. */
+  recalculate(): void
+  isLocked(field: FieldDef): boolean
+  /** The same record seen by a sheet, a line or another page, with fields of its own. */
+  part(path: string, fields: FieldDef[], options?: PartOptions): FormPart
+  /** What a save sends: of a new record everything, else a nested record of what changed. */
+  changes(): Row
+  /** Whether the user has entered anything that is not saved. */
+  hasChanges(): boolean
+  /** The fields that stand against a save, after a recalculation. */
+  faults(): FieldDef[]
+  /** Recalculates, checks and saves. Rejects with `InvalidForm` or with the failure; the form then keeps everything. */
+  save(): Promise<unknown>
+  /** Takes over the record as it was saved elsewhere, except what was edited here. */
+  takeOver(row: Row): void
+}
+
+export interface FormPart extends RecordForm {
+  /** Takes back every change since the part was opened; an added line goes. */
+  undo(): void
+  /** The same, to begin anew. */
+  reset(): void
+  /** Empties all fields of the whole record that may be changed. Its name and type stay. */
+  clear(): void
+  /** To be called when its page goes. */
+  close(): void
+}
+
+export interface PartOptions {
+  isLocked?: boolean
+  /** The line is not there yet. It starts with the defaults of its fields. */
+  isAdded?: boolean
+  /** The changes go into the record and stay there, until the record itself is saved. */
+  keepsChanges?: boolean
+}
+
+/** What a form needs of the folder whose record it shows. */
+export interface FormFolder {
+  readonly ref: FolderRef
+  readonly doctypes: BusinessDoctypes
+}
+
+export interface FormOptions {
+  /** Without a folder the form has the given `fields`, which nothing computes. */
+  folder?: FormFolder
+  fields?: FieldDef[]
+  context?: string
+  /** The record as a list holds it; the form works on a copy. With a list as `id` it stands for several records. */
+  row?: Row
+  /** In place of `row`: a record that is written in place. */
+  record?: Row
+  /** The question that gives the fields, with inputs of its own. */
+  query?: string
+  inputs?: Row
+  /** The fields that may be changed in an override; all others are locked. */
+  overrideFields?: Row
+  save?(form: RecordForm): Promise<unknown>
+}
+
+/** The message names all faults, one a line. */
+export class InvalidForm extends Error {
+  override readonly name = 'InvalidForm'
+
+  constructor(readonly fields: FieldDef[]) {
+    super(`Please fix the following Errors: ${fields.map(({ validFailMsg, label }) => validFailMsg || label).join('\n')}`)
+  }
+}
+
+/** Questions of ordinary folders whose answer does not depend on the record. */
+const fixedQueries = ['fields', 'filterFields', 'filterEditorFields', 'userInputFields', 'generateInvoiceFields']
+
+export function createRecordForm(options: FormOptions): RecordForm {
+  const { folder, context = 'edit', query = 'fields', overrideFields } = options
+  const doctypeId = folder?.ref.doctypeId ?? ''
+  const isNew = context.startsWith('create')
+  const standsForSeveral = Array.isArray(options.row?.id)
+  const asksOnce = folder && folder.doctypes.getDocTemplateId(doctypeId) === 'tracking' && fixedQueries.includes(query)
+
+  const fields = shallowReactive<FieldDef[]>([])
+  const revision = shallowRef(0)
+  const writes = shallowRef(0)
+  const parts = new Set<{ follow(): void; before: State }>()
+
+  /** Where the user has entered something, with the number of the edit. */
+  let written = new Map<string, number>()
+  let definitions: FieldDef[] | undefined
+  let compiled: CompiledFields = {}
+  /** What changed since the fields were last asked for. */
+  let lastEdits: Row = {}
+  let isScheduled = false
+  let saving: Promise<unknown> | undefined
+
+  /** The record as its owner holds it, and the plain one behind it for the core. */
+  const record = options.record ?? startRecord()
+  const plain = toRaw(record)
+  const signals = createPathSignals(() => plain)
+  let baseline: Row = isNew ? {} : vyxUtility.clone(plain)
+
+  recalculate()
+  return view(fields, false)
+
+  function view(shown: FieldDef[], isLocked: boolean, keepsChanges?: boolean): RecordForm {
+    const form: RecordForm = {
+      get record() {
+        void writes.value
+        return record
+      },
+      fields: shown,
+      context,
+      folder,
+      get revision() {
+        return revision.value
+      },
+      value: (path) => signals.read(path) as never,
+      write,
+      settle,
+      recalculate,
+      isLocked: (field) => isLocked || context === 'view' || field.readonly === true || field.disabled === true,
+      part: (path, fields, given) => part(path, fields, { ...given, isLocked: isLocked || given?.isLocked }),
+      changes,
+      hasChanges() {
+        void writes.value
+        return written.size > 0 && Object.keys(changedSinceBaseline()).length > 0
+      },
+      faults() {
+        recalculate()
+        return shown.filter((field) => field.valid === false && isShown(field) && (!standsForSeveral || isWritten(pathOf(field))))
+      },
+      save: () => (saving ??= save(form, keepsChanges).finally(() => (saving = undefined))),
+      takeOver,
+    }
+    return form
+  }
+
+  function startRecord(): Row {
+    const { row = {} } = options
+    if (standsForSeveral) return { id: row.id, attributes: { customFields: {} } }
+    if (!isNew || !folder) return vyxUtility.clone(row)
+    const given = vyxUtility.clone(row)
+    const own = completeFields(askFields(given))
+    fillDefaults(own, given)
+    return newRecord(
+      own.map((field) => ({ ...field, defaults: null })),
+      given,
+    )
+  }
+
+  function write(path: string, value: unknown, isTyping?: 'typing') {
+    lastEdits[`result.${path}`] = { oldValue: vyxUtility.getObjectValueByKey(plain, path), newValue: value }
+    put(record, path, toRaw(value))
+    written.set(path, ++writes.value)
+    signals.check()
+    if (!isTyping) schedule()
+  }
+
+  function settle(path: string, value: unknown) {
+    const before = vyxUtility.getObjectValueByKey(plain, path)
+    put(record, path, toRaw(value))
+    if (!isWritten(path) && !isNew) put(baseline, path, vyxUtility.clone(toRaw(value)))
+    signals.check()
+    if (!vyxUtility.isEqual(before, value)) schedule()
+  }
+
+  /** Changes of one turn are one batch. */
+  function schedule() {
+    if (isScheduled) return
+    isScheduled = true
+    queueMicrotask(() => isScheduled && recalculate())
+  }
+
+  function recalculate() {
+    isScheduled = false
+    if (folder) evaluate(folder.doctypes)
+    else definitions ??= completeFields(options.fields ?? [])
+    followFields(fields, definitions!)
+    for (const each of parts) each.follow()
+    signals.check()
+    revision.value++
+    writes.value++
+  }
+
+  function evaluate(doctypes: BusinessDoctypes) {
+    if (!definitions || !asksOnce) {
+      const known = new Set(definitions?.map(pathOf))
+      definitions = linksFirst(completeFields(askFields(plain)))
+      compiled = compile(doctypes, definitions)
+      // A field that has just come up, because another one was filled in.
+      if (isNew) fillDefaults(definitions.filter((field) => !known.has(pathOf(field))), plain)
+    }
+    doctypes.evaluateFields(doctypeId, definitions, evaluationInputs())
+  }
+
+  function compile(doctypes: BusinessDoctypes, latest: FieldDef[]): CompiledFields {
+    const isAsStored = asksOnce && query === 'fields' && !overrideFields
+    return isAsStored ? doctypes.compiledFolder(doctypeId, context).customField : doctypes.transpileFields(doctypeId, latest)
+  }
+
+  function evaluationInputs() {
+    // Several records are computed by the server, each for itself. A filter is never wrong.
+    const excludeProps = standsForSeveral ? ['expr'] : context === 'filter' ? ['validExpr'] : []
+    return { row: plain, lookup: {}, transpiledFns: compiled, selTxn: context, excludeProps }
+  }
+
+  function askFields(values: Row): FieldDef[] {
+    const inputs = { ...options.inputs, selTxn: context, values, diff: lastEdits, ...(overrideFields && { overrideFields }) }
+    lastEdits = {}
+    const data = Object.entries(inputs).map(([name, value]) => [{ [name]: value }])
+    return folder!.doctypes.queryDoctype<FieldDef[]>(doctypeId, [{ [query]: 1 }], data) ?? []
+  }
+
+  function part(path: string, given: FieldDef[], { isLocked = false, isAdded, keepsChanges }: PartOptions): FormPart {
+    const before = { record: vyxUtility.clone(plain), written: new Map(written) }
+    const line = lineAt(path)
+    const shown = line ? shallowReactive<FieldDef[]>([]) : given
+    const own = { before, follow: () => line && followFields(shown, lineFields(line, given)) }
+    const begin = () => {
+      if (line && isAdded) addLine(line, given)
+      recalculate()
+    }
+    parts.add(own)
+    begin()
+    return Object.assign(view(shown, isLocked, keepsChanges), {
+      clear() {
+        const others = valueFields(fields).filter((field) => !['id', 'type'].includes(pathOf(field)) && !field.readonly)
+        for (const each of others) if ((vyxUtility.getObjectValueByKey(plain, pathOf(each)) ?? null) !== null) write(pathOf(each), null)
+      },
+      undo() {
+        takeBack(before)
+        recalculate()
+      },
+      reset() {
+        takeBack(before)
+        begin()
+      },
+      close() {
+        parts.delete(own)
+        schedule()
+      },
+    })
+  }
+
+  function takeBack(before: State) {
+    refill(before.record)
+    written = new Map(before.written)
+  }
+
+  function addLine({ listPath }: Line, columns: FieldDef[]) {
+    const line = {}
+    fillDefaults(
+      columns.map((column) => ({ ...column, path: column.id })),
+      line,
+    )
+    const lines = vyxUtility.getObjectValueByKey<Row[]>(plain, listPath)
+    write(listPath, [...(lines ?? []), line])
+  }
+
+  /** The columns of a list as fields of one of its lines: the texts are worked out for this line alone. */
+  function lineFields({ listPath, index }: Line, columns: FieldDef[]): FieldDef[] {
+    const list = definitions?.find((field) => pathOf(field) === listPath)
+    const own = (list?.recordDef ?? columns).map((column) => ({ ...column, source: column.source && { ...column.source } }))
+    if (list && folder) {
+      const inputs = { ...evaluationInputs(), editIdx: index }
+      folder.doctypes.evaluateFields(doctypeId, [{ ...list, recordDef: own }], { ...inputs, excludeProps: ['expr', ...inputs.excludeProps] })
+    }
+    return own.map((column) => ({ ...column, type: column.type || 'text', path: `${listPath}[${index}].${column.id}` }))
+  }
+
+  function changes(): Row {
+    return isNew ? wholeRecord(fields, plain) : changedSinceBaseline()
+  }
+
+  function changedSinceBaseline(): Row {
+    const writtenPaths = [...written.keys()]
+    return changedValues({ fields, record: plain, baseline, isWritten, writtenPaths, onlyWritten: standsForSeveral })
+  }
+
+  function isWritten(path: string): boolean {
+    if (written.has(path)) return true
+    for (const place of written.keys()) if (isWithin(place, path)) return true
+    return false
+  }
+
+  async function save(form: RecordForm, keepsChanges?: boolean) {
+    const faults = form.faults()
+    if (faults.length > 0) throw new InvalidForm(faults)
+    if (keepsChanges) return undefined
+    const lastWrite = writes.value
+    const before = baseline
+    const sent = vyxUtility.clone(plain)
+    const answer = await options.save?.(form)
+    // What was entered meanwhile is still to be saved.
+    written = new Map([...written].filter(([, number]) => number > lastWrite))
+    if (baseline === before) baseline = sent
+    else takeOver(baseline)
+    return answer
+  }
+
+  function takeOver(row: Row) {
+    baseline = vyxUtility.clone(row)
+    refill(mixed(row, { record: plain, written }))
+    for (const { before } of parts) before.record = mixed(row, before)
+    recalculate()
+  }
+
+  /** The saved record with the edits laid over it. A list in which anything was edited stays whole. */
+  function mixed(row: Row, edited: State): Row {
+    const result = vyxUtility.clone(row)
+    const places = valueFields(fields).map(pathOf)
+    for (const path of edited.written.keys()) {
+      const place = places.find((each) => isWithin(path, each)) ?? path
+      put(result, place, vyxUtility.getObjectValueByKey(edited.record, place))
+    }
+    return result
+  }
+
+  /** Changes the content of the record; everybody holds the record itself. */
+  function refill(content: Row) {
+    for (const name of Object.keys(plain)) if (!(name in content)) delete record[name]
+    Object.assign(record, vyxUtility.clone(content))
+  }
+}
+
+interface State {
+  record: Row
+  written: Map<string, number>
+}
+
+interface Line {
+  listPath: string
+  index: number
+}
+
+function lineAt(path: string): Line | undefined {
+  const [, listPath, index] = /^(.*)\[(\d+)\]$/.exec(path) ?? []
+  return listPath === undefined ? undefined : { listPath, index: Number(index) }
+}
+
+/** Puts the value itself in its place. What stood there may belong to somebody else, so it is not refilled. */
+function put(record: Row, path: string, value: unknown) {
+  if (vyxUtility.isObject(vyxUtility.getObjectValueByKey(record, path))) vyxUtility.setObjectValueByKey(record, path, null)
+  vyxUtility.setObjectValueByKey(record, path, value)
+}

@@ -1,0 +1,94 @@
+/** What a form sends: picked records and options as their keys, and of a stored record only what changed. */
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { pathOf, valueFields } from './field-list'
+
+type Row = Record<string, unknown>
+
+/** What lists note in their rows. */
+const bookkeeping = ['rowIndex', '_ident', 'rowCount', 'showLoader', 'isRowDirty']
+
+export function wholeRecord(fields: FieldDef[], record: Row): Row {
+  const sent = vyxUtility.clone(record)
+  for (const name of bookkeeping) delete sent[name]
+  vyxUtility.normalizeReferencedRows(plainFields(fields), sent)
+  return sent
+}
+
+export interface Comparison {
+  fields: FieldDef[]
+  record: Row
+  /** The record as the server has it. */
+  baseline: Row
+  /** Whether somebody entered something at the path or below it. */
+  isWritten(path: string): boolean
+  /** Places that were written, with or without a field. */
+  writtenPaths: string[]
+  /** Only entered values count: the record stands for several. */
+  onlyWritten: boolean
+}
+
+/** The changed fields as a nested record. Lists go whole; what was cleared is null, or an empty list. */
+export function changedValues({ fields, record, baseline, isWritten, writtenPaths, onlyWritten }: Comparison): Row {
+  const changed: Row = {}
+  const all = valueFields(fields)
+  for (const field of all) {
+    const path = pathOf(field)
+    // What is locked is computed again by the server.
+    if (!isWritten(path) && (onlyWritten || field.readonly)) continue
+    const now = sentValue(field, record)
+    const before = sentValue(field, baseline)
+    if (isSameValue(now, before)) continue
+    vyxUtility.setObjectValueByKey(changed, path, isNothing(now) ? nothingLike(now, before) : now)
+  }
+  for (const path of writtenPaths) {
+    if (path === overridesPath || all.some((field) => isWithin(path, pathOf(field)))) continue
+    const now = vyxUtility.getObjectValueByKey(record, path)
+    if (!isSameValue(now, vyxUtility.getObjectValueByKey(baseline, path)))
+      vyxUtility.setObjectValueByKey(changed, path, vyxUtility.clone(now) ?? null)
+  }
+  const overrides = changedOverrides(record, baseline)
+  if (overrides) vyxUtility.setObjectValueByKey(changed, overridesPath, overrides)
+  return changed
+}
+
+export const overridesPath = 'attributes.overrides'
+
+/** True for the path itself and for every place below it. */
+export const isWithin = (path: string, place: string) =>
+  path === place || (path.startsWith(place) && (path[place.length] === '.' || path[place.length] === '['))
+
+/** Each key with its whole present value; null removes it. The keys hold paths and are no paths themselves. */
+function changedOverrides(record: Row, baseline: Row): Row | undefined {
+  const now = vyxUtility.getObjectValueByKey<Row>(record, overridesPath) ?? {}
+  const before = vyxUtility.getObjectValueByKey<Row>(baseline, overridesPath) ?? {}
+  const keys = [...new Set([...Object.keys(before), ...Object.keys(now)])].filter(
+    (key) => !vyxUtility.isEqual(now[key] ?? null, before[key] ?? null),
+  )
+  return keys.length > 0 ? Object.fromEntries(keys.map((key) => [key, vyxUtility.clone(now[key]) ?? null])) : undefined
+}
+
+function sentValue(field: FieldDef, record: Row): unknown {
+  const path = pathOf(field)
+  const value = vyxUtility.getObjectValueByKey(record, path)
+  if (!vyxUtility.isObject(value)) return value
+  const part = {}
+  vyxUtility.setObjectValueByKey(part, path, vyxUtility.clone(value))
+  vyxUtility.normalizeReferencedRows(plainFields([field]), part)
+  return vyxUtility.getObjectValueByKey(part, path)
+}
+
+/** The core writes paths into the definitions it is given; those on screen are not to be touched. */
+const plainFields = (fields: FieldDef[]) => fields.map((field) => ({ ...field }))
+
+function isSameValue(one: unknown, other: unknown): boolean {
+  return (isNothing(one) && isNothing(other)) || vyxUtility.isEqual(one, other)
+}
+
+function isNothing(value: unknown): boolean {
+  if (Array.isArray(value)) return value.length === 0
+  if (value instanceof Date) return false
+  return (value ?? '') === '' || (typeof value === 'object' && !vyxUtility.isObjectDirty(value))
+}
+
+const nothingLike = (now: unknown, before: unknown) => (Array.isArray(now) || Array.isArray(before) ? [] : null)

@@ -1,0 +1,31 @@
+/** Fields that stand on a page of their own, behind one line of the form. */
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import type { Navigator } from 'app/shell/navigator'
+import { summaryText } from './display-text'
+import { pathOf, sheetFields, valueFields } from './field-list'
+import type { RecordForm } from './record-form'
+
+const longestSummary = 160
+
+export function sheetSummary(form: RecordForm, sheet: FieldDef): string {
+  const text = summaryText(form.record, sheetFields(sheet), pathOf(sheet))
+  return text.length > longestSummary ? `${text.slice(0, longestSummary)}..` : text
+}
+
+export function holdsValues(form: RecordForm, sheet: FieldDef): boolean {
+  if (vyxUtility.isObjectDirty(form.record, pathOf(sheet))) return true
+  return valueFields(sheetFields(sheet)).some((field) => (vyxUtility.getObjectValueByKey(form.record, pathOf(field)) ?? null) !== null)
+}
+
+export const openSheet = (navigator: Navigator, form: RecordForm, sheet: FieldDef, isLocked: boolean) =>
+  navigator.push('partials/property-sheet-repeater.html', { form, sheet, isLocked })
+
+/** Of a group of which only one sheet counts: the values of the others go, except what the chosen one holds as well. */
+export function dropOtherSheets(form: RecordForm, sheets: FieldDef[], chosen: FieldDef): void {
+  const kept = new Set(valueFields(sheetFields(chosen)).map(pathOf))
+  for (const field of sheets.filter((sheet) => sheet !== chosen).flatMap((sheet) => valueFields(sheetFields(sheet)))) {
+    const path = pathOf(field)
+    if (!kept.has(path) && (vyxUtility.getObjectValueByKey(form.record, path) ?? null) !== null) form.write(path, null)
+  }
+}

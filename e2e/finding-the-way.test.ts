@@ -1,0 +1,83 @@
+import { expectHome, makeFirm, onTop, signIn, tile } from './people'
+import { expect, test } from './system'
+
+test('a reload stands on the same page, and every way back leads as the breadcrumbs tell', async ({ page, system }, { project }) => {
+  const heading = (name: string) => expect(onTop(page).getByRole('heading', { level: 1, name })).toBeVisible()
+  const openSettings = async () => {
+    await onTop(page).getByRole('button', { name: 'Settings' }).click()
+    await page.locator('ion-popover').getByRole('button', { name: 'Settings' }).click()
+    await heading('Settings Guards of')
+  }
+  await page.goto('/')
+  await signIn(page, await makeFirm(system))
+  await tile(page, 'Attendance').click()
+  await tile(page, 'Leaves').click()
+  await heading('Leaves')
+  await openSettings()
+  await page.reload()
+  await heading('Settings Guards of')
+
+  await onTop(page).getByRole('button', { name: 'Back' }).click()
+  await heading('Leaves')
+  await page.goBack()
+  await expect(tile(page, 'Allocation')).toBeVisible()
+  await page.goBack()
+  await expectHome(page)
+
+  await tile(page, 'Attendance').click()
+  await tile(page, 'Leaves').click()
+  await openSettings()
+  if (project.name === 'desktop') {
+    const steps = onTop(page).getByRole('navigation', { name: 'Breadcrumbs' }).getByRole('button')
+    await expect(steps).toHaveText(['Home', 'ERP', 'Attendance', 'Leaves', /settings/i])
+    await steps.nth(2).click()
+    await expect(tile(page, 'Allocation')).toBeVisible()
+  } else {
+    await onTop(page).getByRole('button', { name: 'Home' }).click()
+    await expectHome(page)
+  }
+})
+
+test('a link to a public page opens above the login page', async ({ page }) => {
+  await page.goto('/privacy-policy')
+  await expect(onTop(page).getByRole('heading', { name: 'Privacy Policy' })).toBeVisible()
+  expect(new URL(page.url()).pathname).toBe('/')
+  await onTop(page).getByRole('button', { name: 'Back' }).click()
+  await expect(page.getByRole('button', { name: 'Sign In' })).toBeVisible()
+})
+
+test('a new name of the business shows at once; an employee finds no business settings and may write none', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const guard = { ...firm, admin: 'ravi' }
+  const row = { name: guard.admin, type: 'employees', attributes: { customFields: { employeeName: 'Ravi', password: guard.password } } }
+  await firm.ask('/txn/apply', { txnId: 'create', id: null, userInput: row, doctypeId: 'employees' })
+
+  await page.goto('/')
+  await signIn(page, firm)
+  await onTop(page).getByRole('button', { name: 'Settings' }).click()
+  await page.locator('ion-popover').getByRole('button', { name: 'Settings' }).click()
+  await onTop(page).getByRole('button', { name: 'Business Profile' }).click()
+  await onTop(page).getByLabel('Name', { exact: true }).fill('South Gate')
+  await onTop(page).getByRole('button', { name: 'Save' }).click()
+  await expect(onTop(page).getByRole('heading', { name: 'Settings South Gate' })).toBeVisible()
+
+  await page.evaluate(() => localStorage.clear())
+  await page.reload()
+  await signIn(page, guard)
+  await onTop(page).getByRole('button', { name: 'Settings' }).click()
+  await page.locator('ion-popover').getByRole('button', { name: 'Settings' }).click()
+  await expect(onTop(page).getByRole('button', { name: 'My Profile' })).toBeVisible()
+  await expect(onTop(page).getByRole('button', { name: 'Business Profile' })).toHaveCount(0)
+  const refusal = await page.evaluate(async () => {
+    const headers = { 'content-type': 'application/json', 'x-odbsessid': localStorage.getItem('ODBSESSID')! }
+    const edits = { [`resources.profile.${localStorage.getItem('businessId')}.profile`]: { name: 'Mine' } }
+    return (
+      await fetch('/settings/applyTransaction', {
+        method: 'POST',
+        headers,
+        body: JSON.stringify({ txnId: 'edit', userInput: { edits, scope: 'business' } }),
+      })
+    ).status
+  })
+  expect(refusal).toBe(403)
+})

@@ -1,0 +1,90 @@
+import type { Page } from '@playwright/test'
+import { codeFor, expectHome, makeFirm, onTop, readMessage, signIn, tile } from './people'
+import { expect, type RunningSystem, test } from './system'
+
+let numbers = 0
+
+/** Somebody who is invited by his mobile number and signs in for the first time. */
+async function arriveInvited(page: Page, system: RunningSystem) {
+  const firm = await makeFirm(system)
+  const mobile = String(9_000_000_000 + process.pid * 1000 + ++numbers)
+  await firm.ask('/txn/apply', { txnId: 'createTeamMember', id: null, userInput: { name: 'Mira', mobile }, doctypeId: 'addressbook' })
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Forgot password?' }).click()
+  await onTop(page).getByLabel('Brixholm Handle').fill('brixholm')
+  await onTop(page).getByLabel('Employee Id').fill(mobile)
+  await onTop(page).getByLabel('Mobile number').fill(mobile)
+  await onTop(page).getByRole('button', { name: 'Send code' }).click()
+  await onTop(page)
+    .getByLabel('Signup Code')
+    .fill(await codeFor(system, mobile))
+  await onTop(page).getByRole('button', { name: 'Verify' }).click()
+  await onTop(page).getByLabel('Password', { exact: true }).fill('my-secret-1')
+  await onTop(page).getByRole('button', { name: 'Set Password' }).click()
+  await onTop(page)
+    .getByRole('button', { name: /You have been invited to join Guards of/ })
+    .click()
+}
+
+test('an invited person joins the team and stands on its home screen', async ({ page, system }) => {
+  await arriveInvited(page, system)
+  await onTop(page).getByRole('button', { name: 'Accept' }).click()
+  await expectHome(page)
+})
+
+test('a person without a business is told what is missing and sets one up without signing in again', async ({ page, system }) => {
+  await arriveInvited(page, system)
+  await onTop(page).getByRole('button', { name: 'Decline' }).click()
+  await onTop(page).getByRole('button', { name: 'Skip >' }).click()
+  const setUp = onTop(page).getByRole('button', { name: 'Setup Business' })
+  await setUp.click()
+  expect(await readMessage(page)).toBe('Business Name can not be empty')
+  await onTop(page).getByLabel('Business Name').fill('Miras Guards')
+  await setUp.click()
+  expect(await readMessage(page)).toBe('User Name can not be empty')
+  await onTop(page).getByLabel('User Name').fill('mira')
+  await onTop(page).getByLabel('ERP').uncheck()
+  await setUp.click()
+  expect(await readMessage(page)).toBe('Modules list can not be empty')
+  await onTop(page).getByLabel('ERP').check()
+  await setUp.click()
+  await expectHome(page)
+})
+
+test('a folder that another firm shares opens with its records, also after a reload, and the own one keeps its own', async ({
+  page,
+  system,
+}) => {
+  const owner = await makeFirm(system)
+  const partner = await makeFirm(system)
+  const create = (firm: typeof owner, doctypeId: string, name: string, customFields = {}) =>
+    firm.ask('/txn/apply', { txnId: 'create', id: null, userInput: { name, type: doctypeId, attributes: { customFields } }, doctypeId })
+  await create(owner, 'partners', 'Partner', { bxhandle: partner.handle, groups: ['customers'] })
+  await create(owner, 'holidays', 'Day of the owner')
+  await create(partner, 'holidays', 'Day of the partner')
+  const { result } = await owner.ask('/shells/list')
+  const { businessId } = result[0].env
+  const shared = { sharedGroups: ['customers'] }
+  const edits = { [`folders.folder.${businessId}.holidays.txn`]: { list: { id: 'list', ...shared }, view: { id: 'view', ...shared } } }
+  await owner.ask('/settings/applyTransaction', { txnId: 'edit', userInput: { edits, scope: 'business' } })
+  const offers = await partner.ask('/notifications/list')
+  await partner.ask('/settings/applyTransaction', { txnId: 'subscribeFolder', userInput: offers.result[0].attributes })
+
+  await page.goto('/')
+  await signIn(page, partner)
+  await tile(page, 'Partners').click()
+  const container = onTop(page).getByRole('button', { name: `Guards of ${owner.handle}` })
+  await expect(container.getByLabel('Shared with you')).toBeVisible()
+  await container.click()
+  await onTop(page).getByRole('button', { name: 'Business Holidays' }).click()
+  await expect(onTop(page).getByText('Day of the owner')).toBeVisible()
+  await page.reload()
+  await expect(onTop(page).getByText('Day of the owner')).toBeVisible()
+
+  await page.evaluate(() => localStorage.removeItem('viewStateStack'))
+  await page.reload()
+  await tile(page, 'Business').click()
+  await tile(page, 'Business Holidays').click()
+  await expect(onTop(page).getByText('Day of the partner')).toBeVisible()
+  await expect(onTop(page).getByText('Day of the owner')).toHaveCount(0)
+})

@@ -1,0 +1,75 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, type Page } from '@playwright/test'
+import type { RunningSystem } from './system'
+
+export interface Firm {
+  handle: string
+  admin: string
+  password: string
+}
+
+let firms = 0
+
+/** A name that no other journey takes, also when several run on one server. */
+export const newHandle = () => `firm${process.pid}x${++firms}`
+
+/** Posts like the app, as somebody who is signed in. */
+export type Ask = <Reply = any>(route: string, body?: unknown) => Promise<Reply>
+
+async function send(system: RunningSystem, session: string, route: string, body: unknown) {
+  const headers = { 'content-type': 'application/json', ...(session && { 'x-odbsessid': session }) }
+  const reply = await fetch(system.url + route, { method: 'POST', headers, body: JSON.stringify(body) })
+  const data = await reply.json()
+  if (!reply.ok) throw new Error(`${route}: ${data.message}`)
+  return { data, session: reply.headers.get('x-odbsessid') ?? session }
+}
+
+/** Makes a firm without the browser. `ask` speaks for its administrator. */
+export async function makeFirm(system: RunningSystem, handle = newHandle(), contact = {}): Promise<Firm & { ask: Ask }> {
+  const firm = { handle, admin: 'admin', password: 'north-gate-1' }
+  const profile = { bname: `Guards of ${handle}`, bxhandle: handle, adminName: firm.admin, password: firm.password }
+  const { session } = await send(system, '', '/acceptBusinessProfile', profile)
+  const signedIn = await send(system, session, '/acceptAdminContact', { mobile: '', emailId: '', countryId: 116, ...contact })
+  return { ...firm, ask: async (route, body = {}) => (await send(system, signedIn.session, route, body)).data }
+}
+
+/** Fills the login form. */
+export async function signIn(page: Page, { handle, admin, password }: Firm) {
+  await page.getByLabel('Brixholm Handle').fill(handle)
+  await page.getByLabel('Employee Id').fill(admin)
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await page.getByRole('button', { name: 'Sign In' }).click()
+}
+
+/** The page on top, once it has come to rest; those below it stay in the document. */
+export const onTop = (page: Page) => page.locator('ion-nav:not([data-moving]) > .ion-page:not(.ion-page-hidden)').last()
+
+export const tile = (page: Page, name: string) => onTop(page).getByRole('button', { name, exact: true })
+
+export const expectHome = (page: Page) => expect(tile(page, 'Invoices')).toBeVisible()
+
+/** The newest code that was sent to an address. */
+export async function codeFor({ outbox }: RunningSystem, address: string): Promise<string> {
+  const read = () =>
+    readdirSync(outbox)
+      .sort()
+      .map((file) => JSON.parse(readFileSync(join(outbox, file), 'utf8')))
+      .filter(({ to, text }) => String(to).includes(address) && /\b\d{4}\b/.test(text))
+      .at(-1)
+  await expect.poll(read).toBeTruthy()
+  return /\b\d{4}\b/.exec(read().text)![0]
+}
+
+/** A wrong code, whatever the right one is. */
+export const otherThan = (code: string) => String((Number(code) + 1) % 10_000).padStart(4, '0')
+
+/** Closes the message on screen and gives its text. */
+export async function readMessage(page: Page): Promise<string> {
+  const dialog = page.getByRole('alertdialog')
+  await expect(dialog).toBeVisible()
+  const text = await dialog.locator('.text').innerText()
+  await dialog.getByRole('button', { name: 'OK' }).click()
+  await expect(dialog).toBeHidden()
+  return text
+}

@@ -1,0 +1,176 @@
+import type { Locator, Page } from '@playwright/test'
+import { type Ask, type Firm, makeFirm, onTop, readMessage, signIn, tile } from './people'
+import { expect, test } from './system'
+
+type Values = Record<string, unknown>
+
+/** Stores a record without the browser. */
+async function create(ask: Ask, doctypeId: string, name: string, customFields: Values = {}): Promise<{ id: number }> {
+  const userInput = { name, type: doctypeId, attributes: { customFields } }
+  return (await ask('/txn/apply', { txnId: 'create', id: null, doctypeId, userInput }))[0]
+}
+
+async function openFolder(page: Page, firm: Firm, ...tiles: string[]) {
+  await page.goto('/')
+  await signIn(page, firm)
+  for (const name of tiles) await tile(page, name).click()
+}
+
+const rows = (page: Page) => onTop(page).getByRole('listitem').filter({ has: page.locator('.preview-row') })
+
+/** An entry of the folder's menu, which may have to stand behind "More". */
+async function chooseAction(page: Page, name: string) {
+  const button: Locator = onTop(page).locator('.action-bar .line').getByRole('button', { name, exact: true })
+  if ((await button.count()) > 0) return button.click()
+  await onTop(page).getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name, exact: true }).click()
+}
+
+test('leaves are approved together, and the copy of one is a new leave', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  for (const name of ['One', 'Two', 'Three', 'Four']) await create(firm.ask, 'leaves', name)
+  const applied: Values[] = []
+  page.on('request', (request) => request.url().endsWith('/txn/apply') && applied.push(request.postDataJSON()))
+
+  await openFolder(page, firm, 'Attendance', 'Leaves')
+  await onTop(page).getByRole('button', { name: 'Select several' }).click()
+  for (const name of ['One', 'Two', 'Three']) await rows(page).filter({ hasText: name }).click()
+  await expect(onTop(page)).toContainText('3 selected')
+  await chooseAction(page, 'Approve')
+  await expect(rows(page).filter({ hasText: 'Approved' })).toHaveCount(3)
+  await expect(rows(page).filter({ hasText: 'Four' })).toContainText('Created')
+  expect(applied).toHaveLength(1)
+  expect(applied[0]!.id).toHaveLength(3)
+
+  await onTop(page).getByRole('button', { name: 'Select several' }).click()
+  await rows(page).filter({ hasText: 'One' }).click()
+  await expect(onTop(page).getByRole('button', { name: 'Edit', exact: true })).toBeVisible()
+  await expect(onTop(page).getByRole('button', { name: 'Approve', exact: true })).toHaveCount(0)
+  await onTop(page).getByRole('button', { name: 'End selection' }).click()
+
+  await rows(page).filter({ hasText: 'One' }).click({ delay: 700 })
+  await page.getByRole('menuitem', { name: 'Copy as New' }).click()
+  await onTop(page).getByLabel('Name', { exact: true }).fill('One again')
+  await onTop(page).getByRole('button', { name: 'Save' }).click()
+  await expect(rows(page)).toHaveCount(5)
+  await expect(rows(page).filter({ hasText: 'One again' })).toContainText('Created')
+})
+
+test('somebody without administrator rights keeps a view, and a colleague finds it', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const { ask } = firm
+  const { businessId } = (await ask('/shells/list')).result[0].env
+  const permissions = 'env.employee.groups contains "team"'
+  const txn = Object.fromEntries(['view', 'list'].map((id) => [`folders.folder.${businessId}.contracts.txn.${id}`, { id, label: id, permissions }]))
+  await ask('/settings/applyTransaction', { txnId: 'edit', userInput: { edits: txn, scope: 'business' } })
+  const supervisors = ['ravi', 'mina']
+  for (const name of supervisors) await create(ask, 'employees', name, { employeeName: name, password: firm.password, groups: ['team'] })
+  const [mill, bank] = [await create(ask, 'partners', 'North Mill'), await create(ask, 'partners', 'City Bank')]
+  for (const [name, customer] of Object.entries({ 'Main gate': mill, 'Back gate': mill, Vault: bank })) await create(ask, 'contracts', name, { customerId: [customer.id] })
+
+  await openFolder(page, { ...firm, admin: 'ravi' }, 'Partners', 'Contracts')
+  await expect(rows(page)).toHaveCount(3)
+  await chooseAction(page, 'Filter')
+  await onTop(page).locator('[data-field=customerId]').getByRole('button').first().click()
+  await onTop(page).getByText('North Mill').click()
+  const pick = onTop(page).getByRole('button', { name: /^(Apply|Done|Save|OK|Select)/ })
+  if ((await pick.count()) > 0) await pick.first().click()
+  await onTop(page).getByLabel('Date', { exact: true }).fill(new Date(Date.now() + 5.5 * 3600_000).toISOString().slice(0, 10))
+  await onTop(page).getByLabel('Order By').selectOption({ label: 'Name' })
+  await onTop(page).getByLabel('Direction').selectOption({ label: 'Asc' })
+  await onTop(page).getByRole('button', { name: 'Save Filters' }).click()
+  await onTop(page).getByRole('button', { name: 'Save', exact: true }).click()
+  expect(await readMessage(page)).toBe('Please enter a name or select one in the list')
+  await onTop(page).getByLabel('Filter Id').fill('mill')
+  await onTop(page).getByLabel('Title').fill('Mill today')
+  await onTop(page).getByRole('button', { name: 'Save', exact: true }).click()
+  await expect(rows(page)).toHaveText([/Back gate/, /Main gate/])
+  await page.reload()
+  await expect(rows(page)).toHaveText([/Back gate/, /Main gate/])
+
+  await page.evaluate(() => localStorage.clear())
+  await openFolder(page, { ...firm, admin: 'mina' }, 'Partners', 'Contracts')
+  await expect(rows(page)).toHaveCount(3)
+  await chooseAction(page, 'Mill today')
+  await expect(onTop(page).getByRole('heading', { level: 1 })).toHaveText('Contracts ( Mill today )')
+  await expect(rows(page)).toHaveText([/Back gate/, /Main gate/])
+  await page.reload()
+  await expect(rows(page)).toHaveText([/Back gate/, /Main gate/])
+  await chooseAction(page, 'Filter')
+  await expect(onTop(page).locator('[data-field=customerId]')).toContainText('North Mill')
+})
+
+test('a save whose answer is lost, or that is pressed twice, makes one record', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await openFolder(page, firm, 'Business', 'Business Holidays')
+  await expect(onTop(page)).toContainText('There are no Business Holidays yet.')
+  await onTop(page).getByRole('button', { name: 'New Business Holidays' }).last().click()
+  const name = onTop(page).getByLabel('Name', { exact: true })
+  const save = onTop(page).getByRole('button', { name: 'Save' })
+  await name.fill('Diwali')
+  await page.route('**/txn/apply', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await save.click()
+  expect(await readMessage(page)).toBe('No network connection')
+  await expect(name).toHaveValue('Diwali')
+  await page.unroute('**/txn/apply')
+  await name.fill('Diwali and Puja')
+  await save.dblclick()
+  await expect(rows(page)).toHaveText([/Diwali and Puja/])
+  const { rowCount } = await firm.ask('/txn/list', { filters: { doctypeId: 'holidays' } })
+  expect(rowCount).toBe(1)
+
+  await chooseAction(page, 'New Business Holidays')
+  await onTop(page).getByLabel('Name', { exact: true }).fill('Holi')
+  await onTop(page).getByRole('button', { name: 'Save' }).dblclick()
+  await expect(rows(page)).toHaveText([/Holi/, /Diwali and Puja/])
+})
+
+test('every folder opens, and says so when it is empty', async ({ page, system }) => {
+  test.setTimeout(180_000)
+  const containers = {
+    Employees: ['Employees', 'Recruitment', 'Salary Structure', 'Loan/Advance', 'Reimbursements/Bonus', 'Arrears', 'Payroll Deductions', 'Attendance Verification'],
+    Partners: ['Partners', 'Customers', 'Quotations', 'Contracts', 'Salary Structure Groups'],
+    Attendance: ['Attendance', 'Allocation', 'Leaves', 'Attendance Sheets'],
+    Products: ['Products', 'Purchase', 'Inventory Adjustments'],
+    Business: ['Business Documents', 'Business Holidays', 'District', 'BusinessPolicy', 'ESI Policy Map', 'Photo Evidence'],
+  }
+  const problems: string[] = []
+  page.on('pageerror', ({ message }) => problems.push(message))
+  await openFolder(page, await makeFirm(system))
+  for (const [container, folders] of Object.entries(containers)) {
+    await tile(page, container).click()
+    for (const folder of folders) {
+      await tile(page, folder).last().click()
+      await expect(onTop(page).locator('.record-list')).toContainText(/There are no|\[ ?\d+ ?\]/)
+      await onTop(page).getByRole('button', { name: 'Back' }).click()
+    }
+    await onTop(page).getByRole('button', { name: 'Back' }).click()
+  }
+  expect(problems).toEqual([])
+})
+
+test('a long list is walked by keyboard, jumped through and searched', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await openFolder(page, firm, 'Business', 'District')
+  const position = onTop(page).getByTestId('position')
+  await expect(position).toHaveText(/^1 \/ 7\d\d$/)
+  await rows(page).first().focus()
+  await page.keyboard.press('End')
+  await expect(position).toHaveText(/^7\d\d \/ 7\d\d$/)
+  await page.keyboard.press('Home')
+  await expect(position).toHaveText(/^1 \//)
+  expect(await rows(page).count()).toBeLessThan(100)
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await expect(onTop(page).getByRole('heading', { level: 1, name: 'Edit District' })).toBeVisible()
+  const id = await onTop(page).locator('[data-field=id]').innerText()
+  await onTop(page).getByRole('button', { name: 'Back' }).click()
+
+  await onTop(page).getByRole('searchbox').fill(id.replace(/\D+/g, ''))
+  await expect(position).toHaveText('1 / 1')
+  await onTop(page).getByRole('searchbox').fill('1')
+  await expect(onTop(page)).toContainText('No District match this search.')
+})

@@ -1,0 +1,88 @@
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { testEngines } from 'server/db/testing'
+import { openTestServer, type TestServer } from 'server/http/testing'
+import { configure, store } from 'server/records/testing'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+
+const customField: Record<string, FieldDef> = {
+  no: { type: 'number', label: 'Invoice No' },
+  plain: { type: 'number', label: 'Plain', isAutoIncrement: true },
+  rate: { type: 'number', label: 'Rate', validExpr: 'rate != 13' },
+}
+const create = {
+  id: 'create',
+  system: true,
+  permissions: 'true',
+  actions: 'no = seq.nextval("invoiceSeq", "no = nextval; cons.unique(\\"no\\")"); plain = nextVal',
+}
+
+describe.each(testEngines)('numbers of records on %s', (engine) => {
+  let test: TestServer
+  let boss: Awaited<ReturnType<TestServer['signUp']>>
+  beforeAll(async () => {
+    test = await openTestServer({}, engine)
+    boss = await test.signUp('numbers')
+    await configure(test, boss.businessId, {
+      sequence: { invoiceSeq: { value: 0 } },
+      folders: {
+        bills: { label: 'Bills', customField, constraints: 'cons.unique("no")', txn: { create } },
+        lost: { customField, txn: { create: { ...create, actions: 'no = seq.nextval("nothing")' } } },
+      },
+    })
+  })
+  afterAll(() => test.close())
+
+  const apply = async (txnId: string, id: unknown, customFields: object, doctypeId = 'bills') => {
+    const { status, body } = await boss.post('/txn/apply', { doctypeId, txnId, id, userInput: { attributes: { customFields } } })
+    return status === 200 ? body[0] : body.message
+  }
+  const numbers = async () => {
+    const rows = await test.system.db.rows<{ no: number }>(
+      `select (attributes #>> '{customFields,no}')::int as no from applications.docs where type = 'bills' and deleted_at is null order by 1`,
+    )
+    return rows.map(({ no }) => no)
+  }
+
+  it('have no gap and no double, whatever was typed, refused or sent at the same moment', async () => {
+    const made = await Promise.all(Array.from({ length: 12 }, (_, index) => apply('create', null, { no: 5, rate: index % 4 ? index : 13 })))
+    expect(made.filter((each) => typeof each === 'string')).toHaveLength(3)
+    expect(await numbers()).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9])
+    expect(Math.max(...made.map((each) => each.attributes?.customFields.plain ?? 0))).toBe(9)
+  })
+
+  it('cannot be taken by another record, and are free again when it is deleted', async () => {
+    const last = await apply('create', null, {})
+    expect(await apply('edit', last.id, { no: 3 })).toBe('Invoice No 3 is already used.')
+    expect((await apply('edit', last.id, { no: 14 })).attributes.customFields.no).toBe(14)
+    expect((await apply('edit', last.id, { rate: 1 })).attributes.customFields.no).toBe(14)
+    const next = []
+    for (let count = 0; count < 4; count++) next.push((await apply('create', null, {})).attributes.customFields.no)
+    expect(next).toEqual([11, 12, 13, 15])
+    await apply('delete', last.id, {})
+    expect((await apply('edit', (await apply('create', null, {})).id, { no: 14 })).attributes.customFields.no).toBe(14)
+  })
+
+  it('go on behind a range that was imported', async () => {
+    const imported = Array.from({ length: 3000 }, (_, index) => ({ customFields: { no: 17 + index } }))
+    await store(test, boss.businessId, 'bills', imported)
+    const { fillUniqueValues } = await import('./unique-values')
+    const { openFolder } = await import('server/records/folder')
+    const { findSession } = await import('server/accounts/sessions')
+    const folder = await openFolder(test.system, (await findSession(test.system, boss.session))!, 'bills')
+    await test.system.db.transaction((db) => fillUniqueValues(db, boss.businessId, folder, ['no']))
+    expect((await apply('create', null, {})).attributes.customFields.no).toBe(3017)
+    await store(test, boss.businessId, 'bills', [{ customFields: { no: 20 } }])
+    const filling = test.system.db.transaction((db) => fillUniqueValues(db, boss.businessId, folder, ['no']))
+    await expect(filling).rejects.toThrow('Invoice No is not unique. Several records have 20.')
+  })
+
+  it('within a batch do not meet either', async () => {
+    const request = (no?: number) => ({ doctypeId: 'bills', txnId: 'create', userInput: { attributes: { customFields: { rate: no } } } })
+    const { body } = await boss.post('/txn/apply', [request(), request(13), request()])
+    expect(body.map((row: any) => row?.attributes?.customFields.no)).toEqual([3018, undefined, 3019, undefined])
+  })
+
+  it('need a sequence', async () => {
+    expect(await apply('create', null, {}, 'lost')).toBe('There is no sequence "nothing".')
+  })
+})

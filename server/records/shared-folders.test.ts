@@ -1,0 +1,115 @@
+import { openTestServer, type TestServer } from 'server/http/testing'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { configure, joinAs, store } from './testing'
+
+const text = (label: string) => ({ type: 'text', label })
+const shared = (id: string, groups: string[], sharedPermissions?: string) => ({
+  id,
+  system: true,
+  sharedGroups: groups,
+  sharedPermissions,
+  permissions: 'true',
+})
+
+describe('a folder that is shared with a partner', () => {
+  let test: TestServer
+  let owner: Awaited<ReturnType<TestServer['signUp']>>
+  let partner: Awaited<ReturnType<TestServer['signUp']>>
+  let customer: number
+
+  beforeAll(async () => {
+    test = await openTestServer()
+    owner = await test.signUp('owner')
+    partner = await test.signUp('partner')
+    await configure(test, owner.businessId, {
+      datasource: { customerId: { doctypeId: 'customers' } },
+      folders: {
+        customers: {
+          customField: { city: text('City'), account: text('Account') },
+          referencedBy: [{ type: 'docpicker', path: 'attributes.customFields.customerId', doctypeId: 'orders1' }],
+        },
+        orders1: {
+          label: 'Orders',
+          customField: {
+            customerId: { type: 'docpicker', label: 'Customer', datasource: 'customerId', textFields: { city: true } },
+            note: text('Note'),
+          },
+          txn: {
+            create: shared('create', ['buyers']),
+            list: shared('list', ['nobody']),
+            view: shared('view', ['buyers'], 'note != "internal"'),
+            edit: { id: 'edit', system: true, permissions: 'true' },
+          },
+        },
+      },
+    })
+    ;[customer] = await store(test, owner.businessId, 'customers', [{ name: 'Mill', customFields: { city: 'Pune', account: '0012' } }])
+    await store(test, owner.businessId, 'partners', [{ name: 'Partner', customFields: { bxhandle: 'PARTNER', groups: ['buyers'] } }])
+    await store(test, owner.businessId, 'orders1', [{ createdBy: owner.employeeId, customFields: { note: 'internal' } }])
+  })
+  afterAll(() => test.close())
+
+  const folder = () => ({ doctypeId: `orders1__${owner.businessId}` })
+  const list = async () => (await partner.post('/txn/list', { filters: folder() })).body
+
+  it('shows the partner what is shared, and the owner who made a record there', async () => {
+    const userInput = { attributes: { customFields: { customerId: [customer], note: 'new' } } }
+    const { body } = await partner.post('/txn/apply', { ...folder(), txnId: 'create', userInput })
+    expect(body).toMatchObject([{ type: 'orders1', ownerBusinessId: owner.businessId }])
+    expect(await list()).toMatchObject({ rowCount: 1, result: [{ id: body[0].id }] })
+    expect((await list()).result[0].attributes.customFields.customerId).toEqual([
+      expect.objectContaining({ name: 'Mill', attributes: { customFields: { city: 'Pune' } } }),
+    ])
+    const { body: own } = await owner.post('/txn/list', { filters: { doctypeId: 'orders1' } })
+    const boss = { id: partner.employeeId, attributes: { customFields: { employeeName: 'boss' } } }
+    expect(own.result[0]).toMatchObject({ createdBy: [boss], createdByUserName: 'boss' })
+    expect(own.result[0].createdBy[0]).toEqual(boss)
+  })
+
+  it('opens nothing else', async () => {
+    const [{ id }] = (await list()).result
+    const edit = await partner.post('/txn/apply', { ...folder(), txnId: 'edit', id, userInput: {} })
+    expect(edit).toMatchObject({ status: 403, body: { message: 'You may not run "Edit" on this record.' } })
+    for (const doctypeId of ['customers', 'employees', 'partners', 'addressbook']) {
+      const { body } = await partner.post('/txn/list', { filters: { doctypeId, targetBusinessId: owner.businessId } })
+      expect(body).toEqual({ message: 'This folder does not exist.' })
+    }
+  })
+
+  it('is closed as soon as the owner ends it', async () => {
+    await test.system.db.rows(`update applications.docs set deleted_at = now() where type = 'partners'`)
+    expect(await list()).toEqual({ message: 'This folder does not exist.' })
+  })
+})
+
+describe('the contacts of another business', () => {
+  it('show a person the entry with his own number, and let him answer the invitation in it', async () => {
+    const test = await openTestServer()
+    const owner = await test.signUp('inviting')
+    const invited = await test.signUp('working')
+    const number = { mobile: '9800000077', mobileCountryId: 116 }
+    await test.system.db.rows('update directory.users set mobile = $2, mobile_country_id = 116, mobile_verified = true where id = $1', [
+      invited.employeeId,
+      number.mobile,
+    ])
+    const enter = (name: string, attributes: object) =>
+      test.system.db.rows<{ id: number }>(
+        `insert into applications.addressbook (id, owner_business_id, type, name, attributes)
+         values (nextval('applications.ids'), $1, 'team', $2, $3) returning id`,
+        [owner.businessId, name, JSON.stringify({ type: 'team', status: 'invited', customFields: {}, ...attributes })],
+      )
+    const [{ id }] = await enter('Asha', number)
+    await enter('Ravi', { ...number, mobile: '9800000078' })
+
+    const place = { doctypeId: 'addressbook', targetBusinessId: owner.businessId }
+    const { body } = await invited.post('/txn/list', { filters: place })
+    expect(body).toMatchObject({ rowCount: 1, result: [{ id, name: 'Asha', status: 'invited', ...number }] })
+    expect((await invited.post('/txn/list', { filters: { ...place, targetBusinessId: 9999 } })).body).toEqual({ result: [], rowCount: 0 })
+    expect((await invited.post('/txn/apply', { ...place, txnId: 'teamTerminate', id })).status).toBe(403)
+    expect((await invited.post('/txn/apply', { ...place, txnId: 'teamDecline', id })).body).toMatchObject([{ id, status: 'declined' }])
+
+    const guard = await joinAs(test, owner.businessId, 'Guard', ['guards'])
+    expect((await guard.post('/txn/list', { filters: { doctypeId: 'addressbook' } })).body).toEqual({ result: [], rowCount: 0 })
+    await test.close()
+  })
+})

@@ -1,0 +1,104 @@
+/**
+ * Runs posted transactions: one, or a batch of them, in one database transaction. Each request takes the same steps: its
+ * records are locked, the right is tested on them, and the functions that the folder names do the work.
+ */
+import type { Session } from 'server/accounts/sessions'
+import { Refusal } from 'server/http/refusal'
+import type { System } from 'server/system'
+import { isStillRunning } from './offline-requests'
+import { isOwnReminder, keepOwnReminder } from './own-reminder'
+import { requestReader, type TxnRequest } from './txn-request'
+import { type Follower, isDeadlock, openWorkshop, type Workshop } from './workshop'
+
+/** Answers the changed records. `usualFolder` is meant where the request names none. */
+export async function applyTxn(system: System, session: Session, body: unknown, usualFolder?: string): Promise<unknown> {
+  if (isOwnReminder(body)) return keepOwnReminder(system, session, body)
+  const request = await requestReader(system, session, usualFolder)(body)
+  try {
+    return await inTransaction(system, session, async (workshop) => workshop.answer(request.folder, await workshop.run(request)))
+  } catch (failure) {
+    if (isStillRunning(failure)) return { status: 'INPROCESS' }
+    throw failure
+  }
+}
+
+interface Refused {
+  title: string
+  status: 'Failed'
+  err: string
+}
+
+/** The good requests of a batch stay, the others answer null. A last element tells what was refused. */
+export async function applyBatch(system: System, session: Session, bodies: unknown[], usualFolder?: string): Promise<unknown[]> {
+  const read = requestReader(system, session, usualFolder)
+  const requests: (TxnRequest | Error)[] = []
+  for (const body of bodies) requests.push(await read(body).catch((failure: Error) => failure))
+
+  return inTransaction(system, session, async (workshop) => {
+    const refused: Refused[] = []
+    await workshop.prepare(requests.filter((request): request is TxnRequest => !(request instanceof Error)))
+    const results: (() => Promise<unknown[]>)[] = []
+    for (const [index, request] of requests.entries()) {
+      const result = request instanceof Error ? request : await workshop.attempt(request)
+      if (result instanceof Error) refused.push(refusalOf(result, request, bodies[index]))
+      results.push(result instanceof Error ? async () => [null] : () => workshop.answer((request as TxnRequest).folder, result))
+    }
+    const answered: unknown[] = []
+    for (const answer of results) {
+      const rows = await answer()
+      answered.push(rows.length > 1 ? rows : (rows[0] ?? null))
+    }
+    return [...answered, statusOf(refused, bodies.length)]
+  })
+}
+
+function refusalOf(failure: Error, request: TxnRequest | Error, body: unknown): Refused {
+  const { doctypeId, id } = (body ?? {}) as { doctypeId?: unknown; id?: unknown }
+  const label = request instanceof Error ? String(doctypeId ?? '') : request.folder.label
+  return {
+    title: [label, String(id ?? '').startsWith('new_') ? '' : id].filter(Boolean).join(' '),
+    status: 'Failed',
+    err: messageOf(failure),
+  }
+}
+
+function messageOf(failure: Error): string {
+  if (failure instanceof Refusal) return failure.message
+  if (isStillRunning(failure)) return 'This record is still being saved.'
+  console.error('A request of a batch failed:', failure.stack)
+  return 'Something went wrong on our side. Please try again.'
+}
+
+function statusOf(refused: Refused[], count: number) {
+  const notes = refused.length ? `${refused.length} of ${count} changes ${refused.length === 1 ? 'was' : 'were'} not saved.` : ''
+  return { status: refused.length ? 'error' : 'ok', message: refused, notes }
+}
+
+const mostTries = 3
+
+async function inTransaction<Result>(
+  system: System,
+  session: Session,
+  work: (workshop: Workshop) => Promise<Result>,
+  tries = 1,
+): Promise<Result> {
+  const followers: Follower[] = []
+  const running = system.db.transaction(
+    async (db) => {
+      const workshop = openWorkshop(system, session, db, followers)
+      const done = await work(workshop)
+      await workshop.finish()
+      return done
+    },
+    { timezone: session.timezone },
+  )
+  const outcome = await running.then(
+    (result) => ({ result }),
+    (failure) => {
+      if (!isDeadlock(failure) || tries === mostTries) throw failure
+    },
+  )
+  if (!outcome) return inTransaction(system, session, work, tries + 1)
+  for (const follow of followers) await follow().catch((failure: Error) => console.error('After a transaction:', failure.stack))
+  return outcome.result
+}

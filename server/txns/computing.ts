@@ -1,0 +1,91 @@
+/** A changed row as its folder's texts see it: they run on the whole record, and what they assign goes back into the row. */
+import { compiledFolder, type FieldDef, newRecord } from 'core/lib/vyx-doctypes'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { Refusal } from 'server/http/refusal'
+import { runText } from 'server/instance/outside-answers'
+import { fieldId, fieldPath } from 'server/records/folder-plan'
+import type { StoredRecord } from 'server/records/stored-record'
+import type { RecordRow } from 'server/records/tables'
+import { storedResult } from 'server/records/values'
+import { readValue, writeValue } from './input'
+import { computedFields } from './txn-plan'
+import type { TxnRun } from './txn-run'
+
+/** Rules may read what others compute, so they run until nothing changes any more. */
+const mostPasses = 4
+
+export async function wholeRecord({ store, folder }: TxnRun, row: RecordRow): Promise<StoredRecord> {
+  await store.records.follow(folder, [row])
+  return store.records.whole(folder, row)
+}
+
+/** The fields of the transaction's form. `evaluateFields` writes into them. */
+export function formFields({ system, folder, txnId }: TxnRun, record?: StoredRecord): FieldDef[] {
+  const data = [[{ selTxn: txnId }], [{ values: record }]]
+  return system.doctypes.queryDoctype(folder.args)<FieldDef[]>(folder.id, [{ fields: 1 }], data) ?? []
+}
+
+/** Gives fields that nobody has filled their defaults. */
+export async function withDefaults(txn: TxnRun, row: RecordRow, fields: FieldDef[], posted: ReadonlySet<string>): Promise<RecordRow> {
+  const open = fields.filter((field) => !posted.has(fieldId(field)))
+  const record = newRecord(open, await wholeRecord(txn, row)) as StoredRecord
+  return withValues(txn, row, record, open)
+}
+
+/** Takes over what a text left in the record, converted by the types of the fields. */
+export function withValues({ folder }: TxnRun, row: RecordRow, record: StoredRecord, fields: FieldDef[]): RecordRow {
+  const changed = { ...row, attributes: { ...row.attributes, customFields: { ...row.attributes.customFields } } }
+  for (const field of fields) {
+    const id = fieldId(field)
+    if (field.type === 'password' || unchangeable.includes(id)) continue
+    const value = storedResult(field, vyxUtility.getObjectValueByKey(record, fieldPath(field)), folder.values)
+    if (value !== undefined || readValue(row, field) !== undefined) writeValue(changed, field, value ?? undefined)
+  }
+  return changed
+}
+
+const unchangeable = ['id', 'type', 'createdBy', 'txnDate', 'ownerBusinessId']
+
+/** Runs the transaction's own assignments as one text. */
+export async function runActions(txn: TxnRun, row: RecordRow, input: Record<string, unknown>): Promise<RecordRow> {
+  const { plan, folder, system, db, store } = txn
+  if (!plan.actions) return row
+  const fields = folder.fields.filter((field) => plan.assigned.some((each) => each.fieldId === fieldId(field)))
+  const record = await wholeRecord(txn, row)
+  const userInput = Object.fromEntries(
+    fields.map((field) => {
+      const posted = vyxUtility.getObjectValueByKey(input, fieldPath(field))
+      return [fieldId(field), posted === undefined ? readValue(row, field) : posted]
+    }),
+  )
+  const subject = { doctypes: system.doctypes, db, args: folder.args, folder, record: { ...record, userInput }, sequences: store.sequences }
+  // A text that fails gives null, and so may its last statement.
+  if ((await runText(subject, `${plan.actions}; true`)) !== true) throw new Refusal(422, `"${plan.label}" could not be carried out.`)
+  return withValues(txn, row, subject.record, fields)
+}
+
+/** Lets the folder's texts compute their fields. The fields then tell what is locked, hidden and invalid. */
+export async function computeFields(txn: TxnRun, row: RecordRow, fields: FieldDef[]): Promise<RecordRow> {
+  const computed = computedFields(txn.folder)
+  const results = txn.folder.fields.filter((field) => computed.has(fieldId(field)))
+  let current = row
+  for (let pass = 1; pass <= mostPasses; pass++) {
+    const record = await wholeRecord(txn, current)
+    evaluate(txn, fields, record)
+    if (!results.length) return current
+    const next = withValues(txn, current, record, results)
+    if (vyxUtility.isEqual(next, current)) return current
+    current = next
+  }
+  return current
+}
+
+/** What is locked, hidden and invalid on a record as it stands. */
+export function judgeFields(txn: TxnRun, fields: FieldDef[], record: StoredRecord) {
+  evaluate(txn, fields, record, ['expr', 'dataExpr'])
+}
+
+function evaluate({ system: { doctypes }, folder, txnId }: TxnRun, fields: FieldDef[], row: StoredRecord, excludeProps?: string[]) {
+  const transpiledFns = compiledFolder(doctypes, folder.args)(folder.id, txnId).customField
+  doctypes.evaluateFields(folder.args)(folder.id, fields, { row, transpiledFns, selTxn: txnId, excludeProps })
+}

@@ -1,0 +1,32 @@
+/** The user groups of a business. Its settings list their ids, so a new group is a new version of them. */
+import { textsIn } from 'server/http/body'
+import { Refusal } from 'server/http/refusal'
+import { raiseVersion } from 'server/settings/change'
+import { createRecords, deleteRecords } from './record-changes'
+import type { TxnRun } from './txn-run'
+
+export async function createGroup(txn: TxnRun) {
+  const id = textsIn(txn.input, 'id').id.trim()
+  if (!/^[\w-]{1,60}$/.test(id)) throw new Refusal(422, 'The id of a group has letters, digits, "-" and "_" only.')
+  const created = await createRecords(txn, { id, attributes: { systemGroup: false } })
+  await raiseVersion(txn.db, txn.folder.ownerBusinessId)
+  return created
+}
+
+export async function deleteGroups(txn: TxnRun) {
+  const { db, folder, records, store } = txn
+  await store.flush()
+  for (const { id, name, systemGroup } of records) {
+    if (systemGroup) throw new Refusal(422, `The group "${name}" is needed by the system.`)
+    const [member] = await db.rows<{ name: string }>(
+      `select name from applications.docs where owner_business_id = $1 and type = 'employees' and deleted_at is null and attributes @> $2
+       union all
+       select name from applications.addressbook where owner_business_id = $1 and deleted_at is null and attributes @> $3 limit 1`,
+      [folder.ownerBusinessId, JSON.stringify({ customFields: { groups: [id] } }), JSON.stringify({ groups: [id] })],
+    )
+    if (member) throw new Refusal(422, `"${member.name}" belongs to the group "${name}".`)
+  }
+  const deleted = await deleteRecords(txn)
+  await raiseVersion(db, folder.ownerBusinessId)
+  return deleted
+}

@@ -1,0 +1,154 @@
+/** What a client posted, as changes of stored rows: only fields that the transaction may change, converted by their types. */
+import { type FieldDef, undeclaredValues } from 'core/lib/vyx-doctypes'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { hashPassword } from 'server/accounts/passwords'
+import { isRecord, toInstant } from 'server/records/dates'
+import type { Folder } from 'server/records/folder'
+import { fieldId, fieldPath, isCustom } from 'server/records/folder-plan'
+import type { Attributes, RecordRow } from 'server/records/tables'
+import { HashedPassword, isEmpty, pickedFolder, storedValue } from 'server/records/values'
+
+type Values = Record<string, unknown>
+
+/** A null clears what is stored. */
+export interface Changes {
+  name?: string | null
+  txnDate?: string | null
+  attributes: Attributes
+  /** The ids of the fields that were posted. */
+  posted: Set<string>
+}
+
+/** The server decides about these, whatever is posted. */
+const ignoredFields = ['id', 'createdBy', 'ownerBusinessId']
+const writtenByServer = [
+  'attributes.customFields.attendanceData',
+  'attributes.customFields.timestamp',
+  'attributes.ordersSummary.outstandingAmount',
+]
+
+/** Edits name their fields nested or by path. */
+export function nestedInput(input: Values): Values {
+  const nested: Values = {}
+  for (const [key, value] of Object.entries(storable(input) as Values)) {
+    if (/[.[]/.test(key)) vyxUtility.setObjectValueByKey(nested, key, value)
+    else if (isRecord(nested[key]) && isRecord(value)) vyxUtility.merge(nested[key], value)
+    else nested[key] = value
+  }
+  return nested
+}
+
+/** Hashing takes long, so it happens before the database transaction. */
+export async function hashPasswords({ secret }: Folder, input: Values): Promise<void> {
+  const values = vyxUtility.getObjectValueByKey<Values>(input, 'attributes.customFields')
+  for (const id of secret)
+    if (values && typeof values[id] === 'string' && values[id]) values[id] = new HashedPassword(await hashPassword(values[id]))
+}
+
+export function readChanges(folder: Folder, fields: FieldDef[], input: Values): Changes {
+  const changes: Changes = { attributes: {}, posted: new Set() }
+  for (const field of fields) {
+    const id = fieldId(field)
+    const value = vyxUtility.getObjectValueByKey(input, fieldPath(field))
+    if (value === undefined || ignoredFields.includes(id) || (id === 'type' && folder.table.ofContacts)) continue
+    changes.posted.add(id)
+    if (id === 'txnDate') changes.txnDate = dateOf(folder, field, value)
+    else writeValue(changes, field, storedValue(field, value, folder.values) ?? null)
+  }
+  keepUndeclared(folder, input, changes)
+  const overrides = allowedOverrides(folder, vyxUtility.getObjectValueByKey(input, 'attributes.overrides'))
+  if (overrides) changes.attributes.overrides = overrides
+  return changes
+}
+
+/** Writes a stored value into a row, where the field has its place. */
+export function writeValue(row: { name?: string | null; attributes: Attributes }, field: FieldDef, value: unknown) {
+  const id = fieldId(field)
+  if (isCustom(field)) {
+    row.attributes.customFields ??= {}
+    row.attributes.customFields[id] = value
+  } else if (id === 'name') row.name = (value ?? null) as string | null
+  else row.attributes[id] = value
+}
+
+export function readValue({ attributes, ...columns }: RecordRow, field: FieldDef): unknown {
+  const id = fieldId(field)
+  if (isCustom(field)) return attributes.customFields?.[id]
+  return id === 'name' || id === 'txnDate' ? columns[id] : attributes[id]
+}
+
+/** Only a folder without a choice of dates keeps the time. */
+function dateOf({ row, values }: Folder, field: FieldDef, value: unknown): string | null {
+  const day = storedValue(field, value, values)
+  return ((row?.disableTxnDateSelection && day ? toInstant(value, values.timezone) : day) ?? null) as string | null
+}
+
+function keepUndeclared({ id }: Folder, input: Values, { attributes }: Changes) {
+  for (const path of undeclaredValues[id] ?? []) {
+    const value = path.includes('[]') || writtenByServer.includes(path) ? undefined : vyxUtility.getObjectValueByKey(input, path)
+    if (value !== undefined) vyxUtility.setObjectValueByKey({ attributes }, path, isEmpty(value) ? null : value)
+  }
+}
+
+/** Values that a record has for a record that it picked, of the fields that its picker opens for that. */
+function allowedOverrides(folder: Folder, overrides: unknown): Values | undefined {
+  if (!isRecord(overrides)) return undefined
+  const allowed = Object.entries(overrides).map(([key, value]) => [key, isRecord(value) ? allowedValues(folder, key, value) : null])
+  return Object.fromEntries(allowed.filter(([, value]) => value !== undefined))
+}
+
+function allowedValues(folder: Folder, key: string, value: Values): Values | undefined {
+  const open = openFields(folder, key)
+  if (!open) return undefined
+  const keep = (values: Values) => Object.fromEntries(Object.entries(values).filter(([id]) => Boolean(open[id])))
+  const { attributes, ...columns } = value
+  const customFields = vyxUtility.getObjectValueByKey<Values>(attributes, 'customFields')
+  return { ...keep(columns), ...(customFields && { attributes: { customFields: keep(customFields) } }) }
+}
+
+/** The key leads through one picker or several: "attributes.customFields.contractId[0]:12". */
+function openFields(folder: Folder, key: string): Values | undefined {
+  const steps = vyxUtility.getPathTokens(key.split(':')[0]).filter((step) => !/^(\d+|attributes|customFields)$/.test(step))
+  let fields = folder.fields
+  let picker: FieldDef | undefined
+  for (const step of steps) {
+    picker = fields.find((field) => fieldId(field) === step)
+    if (!picker) return undefined
+    fields = picker.recordDef ?? folder.fieldsOf(pickedFolder(picker))
+  }
+  return picker?.overrideFields ?? undefined
+}
+
+/** Merges member by member; lists and overrides are replaced whole. */
+export function mergeChanges(row: RecordRow, { name, txnDate, attributes }: Changes): RecordRow {
+  const { overrides, ...others } = attributes
+  const merged = mergeRecords(row.attributes, others) as Attributes
+  const kept = Object.entries({ ...row.attributes.overrides, ...overrides }).filter(([, value]) => value !== null)
+  if (kept.length) merged.overrides = Object.fromEntries(kept)
+  else delete merged.overrides
+  return { ...row, ...(name !== undefined && { name }), ...(txnDate && { txnDate }), attributes: merged }
+}
+
+function mergeRecords(stored: Values, changes: Values): Values {
+  const merged = { ...stored }
+  for (const [key, value] of Object.entries(changes)) {
+    if (value === null) delete merged[key]
+    else if (isRecord(value)) {
+      merged[key] = mergeRecords(isRecord(merged[key]) ? merged[key] : {}, value)
+      // A range without ends is no value.
+      if (key !== 'customFields' && Object.keys(merged[key] as Values).length === 0) delete merged[key]
+    } else merged[key] = value
+  }
+  return merged
+}
+
+/** PostgreSQL keeps neither a zero character nor half a pair. */
+const unstorable = /\0|[\ud800-\udbff](?![\udc00-\udfff])|(?<![\ud800-\udbff])[\udc00-\udfff]/g
+
+function storable(value: unknown): unknown {
+  if (typeof value === 'string') return value.replace(unstorable, '')
+  if (Array.isArray(value)) return value.map(storable)
+  return isRecord(value)
+    ? Object.fromEntries(Object.entries(value).map(([key, member]) => [key.replace(unstorable, ''), storable(member)]))
+    : value
+}

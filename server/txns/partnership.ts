@@ -1,0 +1,112 @@
+/** What an administrator arranges with other businesses: folders offered, partners by a code, a business for an account. */
+import { randomBytes } from 'node:crypto'
+import { unknownPassword } from 'server/accounts/passwords'
+import type { Db } from 'server/db'
+import { idIn, textsIn } from 'server/http/body'
+import { Refusal } from 'server/http/refusal'
+import { notify } from 'server/notifications'
+import { provisionBusiness } from 'server/provisioning'
+import { freeHandle } from 'server/provisioning/free-handle'
+import type { StoredRecord } from 'server/records/stored-record'
+import { offerFolders } from 'server/settings/offers'
+import { editRecords } from './record-changes'
+import { accountOfNumber, numberOf } from './team'
+import type { TxnRun } from './txn-run'
+
+export async function publishFolders({ system, db, session, records }: TxnRun) {
+  for (const { name, businessId } of records) {
+    const offered = await offerFolders(system, db, session, Number(businessId))
+    if (offered === 0) throw new Refusal(422, `Nothing is shared with "${name}" that it has not taken yet.`)
+  }
+  return records
+}
+
+export function joinBusinesses(txn: TxnRun) {
+  return txn.txnId === 'applyPartnership' ? applyPartnership(txn) : startBusinessFor(txn)
+}
+
+/** Without a code it makes one to pass on. With the code of another business both become partners. */
+async function applyPartnership({ system, db, session, folder, input }: TxnRun): Promise<StoredRecord[]> {
+  const code = textsIn(input, 'srcAccountContainerAddressbookId').srcAccountContainerAddressbookId.trim()
+  const own = folder.ownerBusinessId
+  if (!code) {
+    const partnershipCode = randomBytes(9).toString('base64url')
+    const message = `Your partnership code is ${partnershipCode}. It is good once, for ten days.`
+    const notice = { type: 'standardMessage' as const, from: { id: own }, attributes: { message, partnershipCode } }
+    await notify(system, db, notice, [{ userId: session.userId }])
+    return []
+  }
+  const [issuer] = await db.rows<{ businessId: number; userId: number }>(
+    `update applications.notifications set attributes = attributes - 'partnershipCode'
+     where attributes @> $1 and owner_business_id <> $2 and creation_date > now() - interval '10 days'
+     returning owner_business_id as "businessId", user_id as "userId"`,
+    [JSON.stringify({ partnershipCode: code }), own],
+  )
+  if (!issuer) throw new Refusal(422, 'This partnership code is not valid, or was used already.')
+  await addPartner(db, own, issuer.businessId, session.userId)
+  await addPartner(db, issuer.businessId, own, issuer.userId)
+  const message = `${session.env.businessName} is your partner now.`
+  await notify(system, db, { type: 'standardMessage', from: { id: own }, attributes: { message } }, [{ userId: issuer.userId }])
+  return []
+}
+
+/** As a record of `partners`, whose groups decide what it gets, and as an account of the address book. */
+async function addPartner(db: Db, owner: number, partner: number, createdBy: number) {
+  const values = [owner, partner, createdBy]
+  const other = `(select b.id, b.handle, coalesce(s.value #>> '{name}', b.handle) as name
+    from directory.businesses b left join applications.settings s
+      on s.owner_business_id = b.id and s.business_id = b.id and s.setting_type = 'profile' where b.id = $2) as other`
+  await db.rows(
+    `insert into applications.docs (id, owner_business_id, type, created_by, name, txn_date, attributes)
+     select nextval('applications.ids'), $1, 'partners', $3, name, now(), jsonb_build_object('customFields', jsonb_build_object('bxhandle', handle))
+     from ${other} where not exists (select from applications.docs p where p.owner_business_id = $1 and p.type = 'partners'
+       and p.deleted_at is null and lower(trim(p.attributes #>> '{customFields,bxhandle}')) = lower(other.handle))`,
+    values,
+  )
+  await db.rows(
+    `insert into applications.addressbook (id, owner_business_id, type, created_by, name, txn_date, attributes)
+     select nextval('applications.ids'), $1, 'accounts', $3, name, now(),
+       jsonb_build_object('type', 'accounts', 'businessId', other.id, 'customFields', '{}'::jsonb)
+     from ${other} where not exists (select from applications.addressbook a where a.owner_business_id = $1 and a.type = 'accounts'
+       and a.deleted_at is null and a.attributes ->> 'businessId' = other.id::text)`,
+    values,
+  )
+}
+
+/** Gives an account without a business one of its own, with the same folders as the caller's. */
+async function startBusinessFor(txn: TxnRun): Promise<StoredRecord[]> {
+  const { system, db, folder, input, afterCommit } = txn
+  const [source] = await pickedContact(txn, input.srcAccount)
+  const [target] = await pickedContact(txn, input.targetAccount)
+  const own = folder.ownerBusinessId
+  if (source?.businessId !== own) throw new Refusal(403, 'Only the settings of your own business can be handed on.')
+  if (target?.type !== 'accounts' || target.businessId) throw new Refusal(422, 'Choose an account that has no business yet.')
+  const number = numberOf(target)
+  if (!number.mobile) throw new Refusal(422, `"${target.name}" needs a mobile number, by which its administrator signs in.`)
+
+  const person = await accountOfNumber(db, number)
+  const [{ id }] = await db.rows<{ id: number }>("select nextval('applications.ids') as id")
+  const name = String(target.name)
+  const handle = await freeHandle(db, name)
+  const administrator = { id: person.id, name: number.mobile, ...number, passwordHash: person.hasPassword ? undefined : unknownPassword() }
+  await provisionBusiness(system, db, {
+    id,
+    name,
+    handle,
+    administrator,
+    copyOf: { businessId: own, settings: folder.args.bsettings ?? {} },
+  })
+  const text = `"${name}" has a business on Brixholm now. Sign in at ${system.config.publicUrl} with the Brixholm Handle "${handle}" and this number as Employee Id. "Forgot password?" gives you a password.`
+  afterCommit(() =>
+    system.outbox.send({ medium: 'mobile', to: number.mobile, countryId: number.mobileCountryId, subject: 'Your business', text }),
+  )
+  return editRecords({ ...txn, records: [target], input: {} }, { attributes: { businessId: id } })
+}
+
+async function pickedContact({ store, folder }: TxnRun, picked: unknown): Promise<StoredRecord[]> {
+  const [first] = [picked].flat()
+  const id = idIn(typeof first === 'object' && first !== null ? (first as StoredRecord).id : first)
+  const rows = id === undefined ? [] : await store.lock(folder, [id])
+  await store.records.follow(folder, rows)
+  return rows.map((row) => store.records.whole(folder, row))
+}

@@ -1,0 +1,187 @@
+/** Creating, changing and deleting records of any kind of folder. Functions of single kinds build on these. */
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { Refusal } from 'server/http/refusal'
+import { evaluate } from 'server/instance/outside-answers'
+import { storeUniqueValues, takenRefusal, uniqueFields } from 'server/instance/unique-values'
+import { startOfDay } from 'server/records/dates'
+import { fieldId } from 'server/records/folder-plan'
+import { picksIn } from 'server/records/records'
+import type { StoredRecord } from 'server/records/stored-record'
+import type { Attributes, RecordRow } from 'server/records/tables'
+import { labelOf, pickedFolder } from 'server/records/values'
+import { computeFields, formFields, judgeFields, runActions, wholeRecord, withDefaults } from './computing'
+import { type Changes, mergeChanges, readChanges } from './input'
+import { dropComputed, refuseInvalid, refuseLocked } from './rules'
+import type { TxnRun } from './txn-run'
+
+/** What the function itself decides, whatever was posted. Values of the kind stand under `attributes`. */
+export type Given = Partial<Pick<RecordRow, 'id' | 'type' | 'name'>> & { attributes?: Attributes }
+
+/** Makes one new record from the input. */
+export async function createRecords(txn: TxnRun, given: Given = {}): Promise<StoredRecord[]> {
+  const { folder } = txn
+  const fields = formFields(txn)
+  const changes = readChanges(folder, fields, txn.input)
+  await refuseMissingPicks(txn, fields, changes)
+  const empty = await emptyRow(txn, given)
+  let row = mergeChanges(empty, changes)
+  row = withGiven(await withDefaults(txn, row, fields, changes.posted), given)
+  row = await dropComputed(txn, { fields, posted: changes.posted, after: row })
+  row = await runActions(txn, row, txn.input)
+  row = await computeFields(txn, row, fields)
+  const change = { fields, posted: changes.posted, after: row }
+  await refuseLocked(txn, change)
+  await refuseInvalid(txn, change)
+  return keep(txn, [row])
+}
+
+/** Changes the records by the input. */
+export async function editRecords(txn: TxnRun, given: Given = {}): Promise<StoredRecord[]> {
+  if (!txn.records.length) throw new Refusal(422, 'Choose at least one record.')
+  if (txn.plan.isStep) return moveRecords(txn, given)
+  const fields = fieldsToChange(txn)
+  const changes = readChanges(txn.folder, fields, txn.input)
+  await refuseMissingPicks(txn, fields, changes)
+  const rows: RecordRow[] = []
+  for (const before of rowsOf(txn)) rows.push(await nameRecord(txn, before, () => editRecord(txn, before, fields, changes, given)))
+  return keep(txn, rows)
+}
+
+async function editRecord(txn: TxnRun, before: RecordRow, inputFields: FieldDef[], changes: Changes, given: Given): Promise<RecordRow> {
+  const { posted } = changes
+  const fields = txn.plan.isBuiltIn ? inputFields : formFields(txn)
+  let row = withGiven(mergeChanges(before, changes), given)
+  row = await dropComputed(txn, { fields, posted, before, after: row })
+  row = await runActions(txn, row, txn.input)
+  row = await computeFields(txn, row, fields)
+  const change = { fields, posted, before, after: row }
+  await refuseLocked(txn, change)
+  await refuseInvalid(txn, change)
+  return row
+}
+
+/** A step stores what it assigns and the input that it asks for. Nothing else is computed: prices may have changed since. */
+async function moveRecords(txn: TxnRun, given: Given): Promise<StoredRecord[]> {
+  const fields = fieldsToChange(txn)
+  const changes = readChanges(txn.folder, fields, txn.input)
+  await refuseMissingPicks(txn, fields, changes)
+  const rows: RecordRow[] = []
+  for (const before of rowsOf(txn)) rows.push(await nameRecord(txn, before, () => moveRecord(txn, before, fields, changes, given)))
+  return keep(txn, rows)
+}
+
+async function moveRecord(txn: TxnRun, before: RecordRow, asked: FieldDef[], changes: Changes, given: Given): Promise<RecordRow> {
+  const after = withGiven(await runActions(txn, mergeChanges(before, changes), txn.input), given)
+  if (asked.length) judgeFields(txn, asked, await wholeRecord(txn, after))
+  await refuseInvalid(txn, { fields: asked, posted: changes.posted, before, after })
+  return after
+}
+
+/** Marks the records as deleted. Their unique values are free again. */
+export async function deleteRecords(txn: TxnRun): Promise<StoredRecord[]> {
+  if (!txn.records.length) throw new Refusal(422, 'Choose at least one record.')
+  return keep(
+    txn,
+    rowsOf(txn).map((row) => ({ ...row, deleted: true })),
+  )
+}
+
+/** What runs a transaction without a function of its own. Without assignments nothing changes. */
+export async function applyActions(txn: TxnRun): Promise<StoredRecord[]> {
+  if (!txn.plan.actions) return txn.records
+  return txn.records.length ? editRecords(txn) : createRecords(txn)
+}
+
+/** A built-in transaction takes its whole form, a folder's own only what its actions ask for. */
+function fieldsToChange(txn: TxnRun): FieldDef[] {
+  const { system, folder, plan, txnId } = txn
+  if (plan.isBuiltIn) return formFields(txn, txn.records[0])
+  return system.doctypes.queryDoctype(folder.args)<FieldDef[]>(folder.id, [{ userInputFields: 1 }], [[{ txnId }]]) ?? []
+}
+
+function rowsOf({ store, records }: TxnRun): RecordRow[] {
+  return records.map((record) => store.records.originOf(record)!.row)
+}
+
+async function emptyRow({ session, folder, store }: TxnRun, given: Given): Promise<RecordRow> {
+  const now = new Date().toISOString()
+  const { timezone } = folder.values
+  return {
+    id: given.id ?? (await store.drawIds(1))[0],
+    type: given.type ?? folder.id,
+    name: null,
+    txnDate: folder.row?.disableTxnDateSelection ? now : startOfDay(now, timezone)!,
+    createdBy: session.userId,
+    creationDate: now,
+    lastModified: now,
+    ownerBusinessId: folder.ownerBusinessId,
+    deleted: false,
+    attributes: { customFields: {} },
+  }
+}
+
+function withGiven(row: RecordRow, { id: _id, attributes, ...columns }: Given): RecordRow {
+  return { ...row, ...columns, attributes: { ...row.attributes, ...attributes } }
+}
+
+/** Several records succeed together or not at all, so the refusal says which one it was. */
+async function nameRecord<Result>({ folder, records }: TxnRun, { id }: RecordRow, work: () => Promise<Result>): Promise<Result> {
+  try {
+    return await work()
+  } catch (failure) {
+    if (!(failure instanceof Refusal) || records.length < 2) throw failure
+    throw new Refusal(failure.status, `${folder.label} ${id}: ${failure.message}`)
+  }
+}
+
+/** Picked records must exist in the picker's folder of the same business. What a record refers to already may be deleted. */
+async function refuseMissingPicks(txn: TxnRun, fields: FieldDef[], { attributes, posted }: Changes) {
+  const { store, folder } = txn
+  const known = new Set(rowsOf(txn).flatMap((row) => [...picksIn(folder, row)].map(([, id]) => id)))
+  for (const field of fields.filter((each) => posted.has(fieldId(each)))) {
+    const value = attributes.customFields?.[fieldId(field)] ?? attributes[fieldId(field)]
+    for (const [picker, ids] of picksOf(field, value)) {
+      const unknown = ids.filter((id) => !known.has(id))
+      if (unknown.length && (await store.records.missing(pickedFolder(picker), unknown)).length) {
+        throw new Refusal(422, `${labelOf(picker)}: this record does not exist.`)
+      }
+    }
+  }
+}
+
+function picksOf(field: FieldDef, value: unknown): [picker: FieldDef, ids: (number | string)[]][] {
+  if (!Array.isArray(value)) return []
+  if (field.type === 'docpicker') return [[field, value]]
+  return (field.type === 'recordset' ? (field.recordDef ?? []) : [])
+    .filter(({ type }) => type === 'docpicker')
+    .map((column) => [column, value.flatMap((line) => line[fieldId(column)] ?? [])])
+}
+
+/** Hands the rows to the store, after the folder's constraints have passed. */
+async function keep(txn: TxnRun, rows: RecordRow[]): Promise<StoredRecord[]> {
+  const { store, folder } = txn
+  const lastModified = new Date().toISOString()
+  const kept = rows.map((row) => ({ ...row, lastModified }))
+  for (const row of kept) store.put(folder, row)
+  const constraints = folder.row?.constraints?.trim()
+  if (constraints) {
+    await store.flush()
+    await checkConstraints(txn, constraints, kept)
+  }
+  return Promise.all(kept.map((row) => (row.deleted ? { id: row.id } : wholeRecord(txn, row))))
+}
+
+async function checkConstraints(txn: TxnRun, constraints: string, rows: RecordRow[]) {
+  const { db, system, folder, store } = txn
+  const { args, ownerBusinessId } = folder
+  const fields = uniqueFields(args, folder)
+  const taken = fields.length ? await storeUniqueValues(db, folder, ownerBusinessId, fields, rows, !txn.records.length) : new Set<string>()
+  for (const row of rows.filter(({ deleted }) => !deleted)) {
+    const record = await wholeRecord(txn, row)
+    const subject = { doctypes: system.doctypes, db, args, folder, record, sequences: store.sequences }
+    const holds = evaluate(subject, constraints, ({ name, args: [id] }) => name === 'cons.unique' && !taken.has(`${row.id}/${id}`))
+    if (holds) continue
+    const double = fields.find((id) => taken.has(`${row.id}/${id}`))
+    throw double ? takenRefusal(folder, row, double) : new Refusal(422, `This record breaks a rule of "${folder.label}".`)
+  }
+}

@@ -1,0 +1,106 @@
+/** What a client may not change although he may run the transaction. The form shows the same rules, and is not trusted. */
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { Refusal } from 'server/http/refusal'
+import { fieldId } from 'server/records/folder-plan'
+import { permittedTxns } from 'server/records/rights'
+import type { RecordRow } from 'server/records/tables'
+import { isEmpty, labelOf, storedResult } from 'server/records/values'
+import { formFields, judgeFields, wholeRecord } from './computing'
+import { readValue, writeValue } from './input'
+import { computedFields, stepsOfField } from './txn-plan'
+import type { TxnRun } from './txn-run'
+
+interface Change {
+  fields: FieldDef[]
+  posted: ReadonlySet<string>
+  /** None for a new record. */
+  before?: RecordRow
+  after: RecordRow
+}
+
+/** What was sent for a field that the folder computes counts only where the form lets it be entered. */
+export async function dropComputed(txn: TxnRun, { fields, posted, before, after }: Change): Promise<RecordRow> {
+  const computed = computedFields(txn.folder)
+  const sent = fields.filter((field) => posted.has(fieldId(field)) && computed.has(fieldId(field)))
+  if (!sent.length) return after
+  judgeFields(txn, sent, await wholeRecord(txn, before ?? after))
+  const row = { ...after, attributes: { ...after.attributes, customFields: { ...after.attributes.customFields } } }
+  for (const field of sent) {
+    if (field.readonly) writeValue(row, field, before ? readValue(before, field) : storedResult(field, field.defaults, txn.folder.values))
+  }
+  return row
+}
+
+/** A field that a step assigns changes only through that step, and a locked one not at all. */
+export async function refuseLocked(txn: TxnRun, change: Change): Promise<void> {
+  const { folder, plan } = txn
+  const computed = computedFields(folder)
+  const assigned = new Set(plan.assigned.map((each) => each.fieldId))
+  for (const field of change.fields) {
+    const id = fieldId(field)
+    if (!change.posted.has(id) || computed.has(id) || assigned.has(id)) continue
+    const isLocked = change.before ? await isLockedOnEdit(txn, change, field) : await isLockedOnCreate(txn, change, field)
+    if (isLocked) throw new Refusal(403, `${labelOf(field)} cannot be changed.`)
+  }
+}
+
+async function isLockedOnEdit(txn: TxnRun, { before, after }: Change, field: FieldDef): Promise<boolean> {
+  if (!before || vyxUtility.isEqual(readValue(before, field), readValue(after, field))) return false
+  if (stepsOfField(txn.system.doctypes, txn.folder, fieldId(field)).length) return true
+  if (!field.readonly) return false
+  const [judged] = formFields(txn).filter(({ id }) => id === field.id)
+  judgeFields(txn, [judged], await wholeRecord(txn, before))
+  return judged.readonly === true
+}
+
+/** A new record may begin where a step of the caller would take it: administrators enter approved leaves. */
+async function isLockedOnCreate(txn: TxnRun, { after }: Change, field: FieldDef): Promise<boolean> {
+  const { system, folder } = txn
+  const steps = stepsOfField(system.doctypes, folder, fieldId(field))
+  if (!steps.length) return false
+  const first = storedResult(field, field.defaults, folder.values)
+  const value = readValue(after, field)
+  if (value === undefined || vyxUtility.isEqual(value, first)) return false
+  const beginning = { ...after, attributes: { ...after.attributes, customFields: { ...after.attributes.customFields } } }
+  writeValue(beginning, field, first)
+  const permitted = permittedTxns(system.doctypes, folder.args, folder.id, await wholeRecord(txn, beginning))
+  return !steps.some(
+    ({ txnId, constant }) => permitted.has(txnId) && (constant === undefined || storedResult(field, constant, folder.values) === value),
+  )
+}
+
+/** On an edit only what it touched or made invalid counts. */
+export async function refuseInvalid(txn: TxnRun, { fields, posted, before, after }: Change): Promise<void> {
+  const found = invalidFields(fields, after)
+  if (!found.length) return
+  const known = before ? await invalidBefore(txn, before) : new Set()
+  const counting = found.filter(({ field, column }) => posted.has(fieldId(field)) || !known.has(column ?? field.id))
+  const messages = counting.map(({ field, message }) => message || `${labelOf(field)} is not valid.`)
+  if (messages.length) throw new Refusal(422, [...new Set(messages)].join('\n'))
+}
+
+interface Invalid {
+  field: FieldDef
+  /** The column of the list that is meant. */
+  column?: string
+  message?: string | null
+}
+
+/** Of a list without lines no column can be wrong. */
+function invalidFields(fields: FieldDef[], row: RecordRow): Invalid[] {
+  const isInvalid = ({ visible, valid }: FieldDef) => visible !== false && valid === false
+  return fields
+    .filter(({ visible }) => visible !== false)
+    .flatMap((field): Invalid[] => {
+      const columns = isEmpty(readValue(row, field)) ? [] : (field.recordDef ?? []).filter(isInvalid)
+      const own = isInvalid(field) ? [{ field, message: field.validFailMsg }] : []
+      return [...own, ...columns.map(({ id, validFailMsg }) => ({ field, column: `${field.id}.${id}`, message: validFailMsg }))]
+    })
+}
+
+async function invalidBefore(txn: TxnRun, before: RecordRow): Promise<Set<string | undefined>> {
+  const fields = formFields(txn)
+  judgeFields(txn, fields, await wholeRecord(txn, before))
+  return new Set(invalidFields(fields, before).map(({ field, column }) => column ?? field.id))
+}

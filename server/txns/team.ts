@@ -1,0 +1,180 @@
+/** How people come into a business and leave it: invited by their mobile number, accepted by themselves. */
+import { disableAccounts, enableAccounts } from 'server/accounts/account-changes'
+import { india, plainNumber } from 'server/accounts/countries'
+import type { Db } from 'server/db'
+import { Refusal } from 'server/http/refusal'
+import { notify } from 'server/notifications'
+import { startOfDay } from 'server/records/dates'
+import { type FolderPlan, folderPlan } from 'server/records/folder-plan'
+import type { StoredRecord } from 'server/records/stored-record'
+import { editRecords } from './record-changes'
+import type { TxnRun } from './txn-run'
+
+interface MobileNumber {
+  mobile: string
+  mobileCountryId: number
+}
+
+interface Account {
+  id: number
+  businessId: number | null
+  hasPassword: boolean
+  isVerified: boolean
+}
+
+export async function inviteTeam(txn: TxnRun) {
+  const invited = await changeStatus(txn, 'invited')
+  for (const member of invited) {
+    // Who was here before needs his login to accept.
+    if (member.userId) await enableAccounts(txn.db, txn.folder.ownerBusinessId, [Number(member.userId)])
+    await inviteMember(txn, member)
+  }
+  return invited
+}
+
+/** The person himself joins. He is the one who is signed in, and keeps his number as employee. */
+export async function acceptInvitation(txn: TxnRun) {
+  const { session, folder, records } = txn
+  if (session.businessId !== undefined && session.businessId !== folder.ownerBusinessId) {
+    throw new Refusal(422, 'You belong to a business already. Leave it before you join another one.')
+  }
+  if (session.businessId === undefined) await addEmployee(txn, records[0], session.userId)
+  return changeStatus(txn, 'accepted', { userId: session.userId })
+}
+
+export const declineInvitation = (txn: TxnRun) => changeStatus(txn, 'declined')
+
+/** An administrator confirms people who have no account of their own yet. Everybody else accepts for himself. */
+export async function activateTeam(txn: TxnRun) {
+  const { db, folder } = txn
+  const activated: StoredRecord[] = []
+  for (const member of txn.records) {
+    const known = Number(member.userId)
+    if (known) await enableAccounts(db, folder.ownerBusinessId, [known])
+    const userId = known || (await addByAdministrator(txn, member))
+    activated.push(...(await changeStatus({ ...txn, records: [member] }, 'accepted', { userId })))
+  }
+  return activated
+}
+
+async function addByAdministrator(txn: TxnRun, member: StoredRecord): Promise<number> {
+  const account = (await accountsOf(txn.db, numberOf(member))).find(({ businessId }) => businessId === null)
+  if (account?.hasPassword) throw new Refusal(422, `${member.name} has to accept the invitation himself.`)
+  const userId = account?.id ?? (await txn.store.drawIds(1))[0]
+  await addEmployee(txn, member, userId)
+  return userId
+}
+
+export async function reactivateTeam(txn: TxnRun) {
+  await enableAccounts(txn.db, txn.folder.ownerBusinessId, userIdsOf(txn))
+  return changeStatus(txn, 'accepted')
+}
+
+export async function terminateTeam(txn: TxnRun) {
+  const departed = await changeStatus(txn, 'departed')
+  await txn.store.flush()
+  if (userIdsOf(txn).length) await disableAccounts(txn.db, txn.folder.ownerBusinessId, userIdsOf(txn))
+  return departed
+}
+
+/** Puts people into a group or takes them out, here and in their records in `employees`, which give them their rights. */
+export async function changeGroups(txn: TxnRun, change: (groups: string[]) => string[]) {
+  const { store, records } = txn
+  const employees = await employeesOf(txn)
+  const present = employees && userIdsOf(txn).length ? await store.lock(employees, userIdsOf(txn)) : []
+  for (const row of present) {
+    const { customFields } = row.attributes
+    const groups = change((customFields?.groups as string[] | undefined) ?? [])
+    store.put(employees!, { ...row, attributes: { ...row.attributes, customFields: { ...customFields, groups } } })
+  }
+  const changed: StoredRecord[] = []
+  for (const record of records) {
+    const groups = change((record.groups as string[] | null | undefined) ?? [])
+    changed.push(...(await editRecords({ ...txn, records: [record], input: {} }, { attributes: { groups } })))
+  }
+  return changed
+}
+
+/** Tells the owner of the number, in the app and by a message with the way to sign in. */
+export async function inviteMember({ system, db, session, folder, afterCommit }: TxnRun, member: StoredRecord) {
+  const number = numberOf(member)
+  if (!number.mobile) return
+  const known = await accountsOf(db, number)
+  if (known.length === 0) await accountOfNumber(db, number)
+  const from = { id: folder.ownerBusinessId, name: session.env.businessName }
+  const attributes = { businessId: from.id, addressbookId: member.id }
+  // A number that nobody has proved gets its news when somebody does.
+  const proved = known.filter(({ isVerified }) => isVerified).map(({ id }) => ({ userId: id }))
+  await notify(system, db, { type: 'inviteTeamMember', from, attributes }, proved.length > 0 ? proved : [number])
+
+  const way =
+    proved.length > 0
+      ? ''
+      : ' Your Brixholm Handle is "brixholm" and your Employee Id this number; "Forgot password?" gives you a password.'
+  const text = `${from.name} invites you to join its team. Sign in at ${system.config.publicUrl} to answer.${way}`
+  afterCommit(() =>
+    system.outbox.send({ medium: 'mobile', to: number.mobile, countryId: number.mobileCountryId, subject: 'Invitation', text }),
+  )
+}
+
+const changeStatus = (txn: TxnRun, status: string, more: object = {}) =>
+  editRecords({ ...txn, input: {} }, { attributes: { status, ...more } })
+
+const userIdsOf = ({ records }: TxnRun) => records.flatMap(({ userId }) => (userId ? [Number(userId)] : []))
+
+export function numberOf({ mobile, mobileCountryId }: StoredRecord) {
+  const country = Number(mobileCountryId) || india
+  return { mobile: plainNumber(String(mobile ?? ''), country), mobileCountryId: country }
+}
+
+/** The account that the owner of the number has outside of all businesses. It is made when he has none. */
+export async function accountOfNumber(db: Db, number: MobileNumber): Promise<Account> {
+  await db.rows(
+    `insert into directory.users (id, mobile, mobile_country_id) values (nextval('applications.ids'), $1, $2) on conflict do nothing`,
+    [number.mobile, number.mobileCountryId],
+  )
+  return (await accountsOf(db, number)).find(({ businessId }) => businessId === null)!
+}
+
+/** Accounts that the owner of the number can use. */
+function accountsOf(db: Db, { mobile, mobileCountryId }: MobileNumber): Promise<Account[]> {
+  return db.rows<Account>(
+    `select id, business_id as "businessId", password_hash is not null as "hasPassword", mobile_verified as "isVerified"
+     from directory.users where mobile = $1 and mobile_country_id = $2 and closed_at is null and not disabled order by id`,
+    [mobile, mobileCountryId],
+  )
+}
+
+/** Of the business whose team it is, also for somebody who does not belong to it yet. */
+async function employeesOf({ system, db, folder, session }: TxnRun): Promise<FolderPlan | null> {
+  const businessId = folder.ownerBusinessId
+  const bsettings = await system.settings.treeOf(db, businessId)
+  return folderPlan(system.doctypes, { businessId, bsettings, env: session.env }, 'employees')
+}
+
+async function addEmployee(txn: TxnRun, member: StoredRecord, userId: number) {
+  const { store, folder } = txn
+  const employees = await employeesOf(txn)
+  if (!employees) throw new Refusal(422, 'This business has no employees.')
+  const number = numberOf(member)
+  const now = new Date().toISOString()
+  const customFields = {
+    employeeName: member.name,
+    groups: (member.groups as string[] | null | undefined) ?? ['team'],
+    allowLogin: true,
+    emailId: member.emailId,
+    ...(number.mobile && number),
+  }
+  store.put(employees, {
+    id: userId,
+    type: 'employees',
+    name: number.mobile || null,
+    txnDate: startOfDay(now, folder.values.timezone) ?? now,
+    createdBy: userId,
+    creationDate: now,
+    lastModified: now,
+    ownerBusinessId: folder.ownerBusinessId,
+    deleted: false,
+    attributes: { customFields },
+  })
+}

@@ -1,0 +1,101 @@
+/** What a folder's settings say about one of its transactions, read once per version of the settings. */
+import { keptPerSettings } from 'core/brxl/components/settings'
+import type { FieldDef, TxnDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { type ExprNode, literalNumber, literalText, parse, processNodes, quotedText, toExprString } from 'expressions/parse'
+import type { Folder } from 'server/records/folder'
+import { fieldId } from 'server/records/folder-plan'
+
+export interface TxnPlan {
+  txnId: string
+  label: string
+  /** Built-in transactions take the fields of their form, a folder's own those that its actions ask for. */
+  isBuiltIn: boolean
+  /** The assignments to run on the record. What the user is asked for is read from `userInput`. */
+  actions?: string
+  assigned: Assignment[]
+  /** Moves the record on: it stores what it assigns and the input that it asks for, and computes nothing anew. */
+  isStep: boolean
+}
+
+export interface Assignment {
+  fieldId: string
+  isAsked: boolean
+  /** Where the value is written in the text. */
+  constant?: unknown
+}
+
+const forms = ['create', 'edit']
+const askedNames = ['userInput', 'setVal']
+
+const kept = keptPerSettings<Map<string, TxnPlan>>()
+const keptComputed = keptPerSettings<ReadonlySet<string>>()
+
+/** Nothing for a transaction that the folder does not have. */
+export function txnPlan(doctypes: VyxDoctypes, folder: Folder, txnId: string): TxnPlan | undefined {
+  return txnPlans(doctypes, folder).get(txnId)
+}
+
+function txnPlans(doctypes: VyxDoctypes, { args, id }: Folder): Map<string, TxnPlan> {
+  return kept(args, id, () => {
+    const txns = doctypes.queryDoctype(args)<TxnDef[]>(id, [{ txns: 1 }]) ?? []
+    return new Map(txns.map((txn) => [txn.id, planOf(txn, id)]))
+  })
+}
+
+function planOf({ id: txnId, label, system, actions: stored }: TxnDef, folderId: string): TxnPlan {
+  const text = typeof stored === 'string' ? stored : stored?.data
+  const { actions, assigned } = text?.trim() ? readActions(text, folderId) : { assigned: [] }
+  const isStep = !forms.includes(txnId) && assigned.some(({ isAsked }) => !isAsked)
+  return { txnId, label: label || txnId, isBuiltIn: system === true, actions, assigned, isStep }
+}
+
+/** The words that stand for input and numbers are written out, so that the text can run as one. */
+function readActions(text: string, folderId: string): Pick<TxnPlan, 'actions' | 'assigned'> {
+  const statements = parse(text)
+  const assigned = statements.flatMap((statement): Assignment[] => {
+    if (statement.type !== 'AssignmentOperator') return []
+    const field = statement.left.value
+    const { right } = statement
+    const isAsked = right.type === 'Identifier' && askedNames.includes(right.value)
+    if (isAsked) right.value = `userInput.${field}`
+    if (right.type === 'Identifier' && right.value === 'nextVal') {
+      statement.right = parse(`seq.nextval(${quotedText(`${folderId}.${field}`)})`)[0]
+    }
+    return [{ fieldId: field.split(/[.[]/)[0], isAsked, ...(right.type === 'Operand' && { constant: constantOf(right) }) }]
+  })
+  return { actions: toExprString(statements), assigned }
+}
+
+function constantOf({ value = '' }: ExprNode): unknown {
+  const literal = String(value)
+  if (literal.startsWith('"')) return literalText(literal)
+  return { true: true, false: false, null: null }[literal] ?? literalNumber(literal)
+}
+
+export interface Step {
+  txnId: string
+  constant?: unknown
+}
+
+/** The steps that assign the field. It changes only through them. */
+export function stepsOfField(doctypes: VyxDoctypes, folder: Folder, id: string): Step[] {
+  return [...txnPlans(doctypes, folder).values()]
+    .filter(({ isStep }) => isStep)
+    .flatMap(({ txnId, assigned }) =>
+      assigned.filter((each) => !each.isAsked && each.fieldId === id).map(({ constant }) => ({ txnId, constant })),
+    )
+}
+
+/** The fields that the folder's own texts compute. */
+export function computedFields({ args, id, fields }: Folder): ReadonlySet<string> {
+  return keptComputed(args, id, () => new Set(fields.flatMap(assignedByField)))
+}
+
+function assignedByField(field: FieldDef): string[] {
+  if (!field.expr?.trim()) return []
+  const assigned = [fieldId(field)]
+  processNodes(parse(field.expr), (node) => {
+    if (node.type === 'AssignmentOperator') assigned.push(node.left.value.split(/[.[]/)[0])
+  })
+  return assigned
+}

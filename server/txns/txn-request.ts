@@ -1,0 +1,97 @@
+/** One posted transaction, as far as it can be judged before the database transaction begins. */
+import type { TxnDef } from 'core/lib/vyx-doctypes'
+import type { Session } from 'server/accounts/sessions'
+import { idIn, recordIn, textsIn } from 'server/http/body'
+import { Refusal } from 'server/http/refusal'
+import { type Folder, openFolder } from 'server/records/folder'
+import type { System } from 'server/system'
+import { type FolderFunction, txnFunctions } from './functions'
+import { hashPasswords, nestedInput } from './input'
+import { type TxnPlan, txnPlan } from './txn-plan'
+import type { TxnFunction } from './txn-run'
+
+export interface TxnRequest {
+  folder: Folder
+  plan: TxnPlan
+  /** Empty for a new record. */
+  ids: (number | string)[]
+  input: Record<string, unknown>
+  /** Names a request that may arrive twice. */
+  reqId?: string
+  functions: TxnFunctions
+}
+
+interface TxnFunctions {
+  server: TxnFunction
+  /** The folder's own work beside it, and what follows. */
+  others: TxnFunction[]
+}
+
+/** Reads requests for one caller. Folders are opened once. */
+export function requestReader(system: System, session: Session, usualFolder?: string) {
+  const folders = new Map<string, Promise<Folder>>()
+
+  return async (body: unknown): Promise<TxnRequest> => {
+    const { doctypeId = usualFolder, targetBusinessId, userInput, id, reqId } = recordIn(body)
+    const { txnId } = textsIn(body, 'txnId')
+    const key = JSON.stringify([doctypeId, targetBusinessId])
+    const opening = folders.get(key) ?? openFolder(system, session, doctypeId, targetBusinessId)
+    folders.set(key, opening)
+    const folder = forTxn(await opening, session, txnId)
+    const plan = txnPlan(system.doctypes, folder, txnId)
+    if (!plan) throw new Refusal(422, 'This transaction does not exist.')
+    if (folder.row?.enabled === false && !readingTxns.includes(txnId)) throw new Refusal(422, `"${folder.label}" is switched off.`)
+    // Contacts are imported as a list.
+    const input = nestedInput(Array.isArray(userInput) ? { list: userInput } : recordIn(userInput ?? {}))
+    await hashPasswords(folder, input)
+    return {
+      folder,
+      plan,
+      // A copy may still carry the id of its original.
+      ids: txnId === 'create' ? [] : idsOf(folder, id),
+      input,
+      reqId: reqId === undefined || reqId === null ? undefined : String(idIn(reqId)),
+      functions: functionsOf(system, folder, plan),
+    }
+  }
+}
+
+export const readingTxns = ['view', 'list']
+const invitationTxns = ['teamAccept', 'teamDecline']
+
+/** An invitation is answered by the person alone: neither groups nor what is shared with his business count. */
+function forTxn(folder: Folder, { env, verifiedMobile }: Session, txnId: string): Folder {
+  const isInvitation = folder.kind === 'addressbook' && folder.args.shared && invitationTxns.includes(txnId) && verifiedMobile !== undefined
+  return isInvitation ? { ...folder, args: { ...folder.args, shared: false, env: { ...env, groups: [] } } } : folder
+}
+
+/** Ids that a client made up for new records count as none. */
+function idsOf({ table }: Folder, id: unknown): (number | string)[] {
+  if (id === null || id === undefined) return []
+  if (Array.isArray(id) && id.length === 0) throw new Refusal(422, 'Choose at least one record.')
+  const given = [id].flat().filter((each) => !String(each).startsWith('new_'))
+  return [...new Set(given.map((each) => (table.named ? String(each) : (idIn(each) ?? 0))))]
+}
+
+const applyActions = 'vyx_apply_txn_batchexpr'
+
+function functionsOf({ doctypes }: System, { args, id, kind }: Folder, plan: TxnPlan): TxnFunctions {
+  const ask = (query: string) => doctypes.queryDoctype(args)<string[]>(id, [{ [query]: 1 }], [[{ id: plan.txnId }]])?.[0]
+  let server = ask('txnServerHandler') ?? applyActions
+  // A copied folder names no functions, and its records would not even be deleted.
+  if (server === applyActions && !plan.actions) {
+    const bare = doctypes.queryDoctype({ ...args, bsettings: {} })<string[]>(kind, [{ txnServerHandler: 1 }], [[{ id: plan.txnId }]])
+    server = bare?.[0] ?? applyActions
+  }
+  const isMeant = (each: TxnFunction) => each.kinds.includes(kind) || each.kinds.includes(id)
+  const found = built(server, plan)
+  if (!found || !isMeant(found)) throw new Refusal(422, 'This transaction does not exist.')
+  const others = [ask('txnWorkerHandler'), ask('txnPostHandler')].flatMap((name) => (name && built(name, plan)) || []).filter(isMeant)
+  return { server: found, others }
+}
+
+function built(name: string, { label }: Pick<TxnDef, 'label'>): TxnFunction | undefined {
+  const found = Object.hasOwn(txnFunctions, name) ? txnFunctions[name as FolderFunction] : undefined
+  if (found === 'later') throw new Refusal(422, `"${label}" is not available yet.`)
+  return found
+}

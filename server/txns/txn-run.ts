@@ -1,0 +1,39 @@
+import type { Session } from 'server/accounts/sessions'
+import type { Db } from 'server/db'
+import type { Folder } from 'server/records/folder'
+import type { RecordStore } from 'server/records/record-store'
+import type { StoredRecord } from 'server/records/stored-record'
+import type { System } from 'server/system'
+import type { TxnPlan } from './txn-plan'
+
+/** One transaction on records of a folder, which its caller may run. */
+export interface TxnRun {
+  system: System
+  /** The open database transaction; in a batch a savepoint of it. */
+  db: Db
+  session: Session
+  folder: Folder
+  txnId: string
+  /** The stored records that it is about: locked, whole, in the order of the request. None for a new one. */
+  records: StoredRecord[]
+  /** What the client posted; passwords are hashed. */
+  input: Record<string, unknown>
+  /** What the folder says about the transaction. */
+  plan: TxnPlan
+  /** How the records of the business are read and written. */
+  store: RecordStore
+  /** Runs when everything is stored. A failure is logged. */
+  afterCommit(work: () => Promise<unknown>): void
+}
+
+export interface TxnFunction {
+  /** The kinds of folder, or the folders, that it was written for. */
+  kinds: string[]
+  /** Answers the records that it changed or deleted; their id is enough. */
+  run(txn: TxnRun): Promise<StoredRecord[]>
+  /** It changes its own records through `store` and nothing else, so that a batch can write them together. */
+  plain?: boolean
+}
+
+/** A function that no capability has built yet. Its transactions are refused with a word about it. */
+export type Later = 'later'

@@ -1,0 +1,196 @@
+/** Where the requests of one database transaction are worked on, with the records that they share. */
+import type { Session } from 'server/accounts/sessions'
+import type { Db } from 'server/db'
+import { Refusal } from 'server/http/refusal'
+import { createAnswers } from 'server/records/answers'
+import type { Folder } from 'server/records/folder'
+import { createRecordStore, type RecordStore } from 'server/records/record-store'
+import type { Connection } from 'server/records/records'
+import { permittedTxns } from 'server/records/rights'
+import type { StoredRecord } from 'server/records/stored-record'
+import type { RecordRow } from 'server/records/tables'
+import type { System } from 'server/system'
+import { mergeChanges, readChanges } from './input'
+import { claimRequest, settleRequest } from './offline-requests'
+import { readingTxns, type TxnRequest } from './txn-request'
+
+export interface Workshop {
+  /** Locks and reads beforehand, in few queries, what the requests are about. */
+  prepare(requests: TxnRequest[]): Promise<void>
+  run(request: TxnRequest): Promise<StoredRecord[]>
+  /** The same on its own: a failure is answered, and leaves nothing behind. */
+  attempt(request: TxnRequest): Promise<StoredRecord[] | Error>
+  /** The records as their caller may see them. */
+  answer(folder: Folder, records: StoredRecord[]): Promise<StoredRecord[]>
+  /** Writes what is still kept in mind. */
+  finish(): Promise<void>
+}
+
+/** The database ended one of two transactions that waited for each other. It can run again. */
+export const isDeadlock = (failure: unknown): boolean => (failure as { code?: string })?.code === '40P01'
+
+/** What runs when everything is stored. */
+export type Follower = () => Promise<unknown>
+
+interface Bench {
+  store: RecordStore
+  answerOf: ReturnType<typeof createAnswers>
+}
+
+export function openWorkshop(system: System, session: Session, outer: Db, followers: Follower[]): Workshop {
+  const connection: Connection = { db: outer }
+  const benches = new Map<string, Bench>()
+  return { prepare, run, attempt, answer, finish }
+
+  /** One for each business, and for the answers to its invitations. */
+  function benchOf(folder: Folder): Bench {
+    const key = `${folder.ownerBusinessId}/${folder.args.shared}`
+    const known = benches.get(key)
+    if (known) return known
+    const store = createRecordStore(system.doctypes, folder.args, session, connection)
+    const bench = { store, answerOf: createAnswers(system.doctypes, folder, store.records) }
+    benches.set(key, bench)
+    return bench
+  }
+
+  async function flush() {
+    for (const { store } of benches.values()) await store.flush()
+  }
+
+  async function finish() {
+    await flush()
+    for (const { store } of benches.values()) await store.sequences.write()
+  }
+
+  async function prepare(requests: TxnRequest[]) {
+    // Always in the same order, so that two batches cannot wait for each other.
+    const groups = [...byFolder(requests)].sort(([a], [b]) => (a < b ? -1 : 1))
+    for (const [, group] of groups) {
+      const { folder } = group[0]
+      const { store } = benchOf(folder)
+      const rows = await store.lock(folder, [...new Set(group.flatMap(({ ids }) => ids))])
+      await store.records.follow(folder, [...rows, ...group.flatMap((request) => expectedRow(session, request))])
+      await store.reserveIds(group.filter(({ ids }) => ids.length === 0).length)
+    }
+  }
+
+  async function run(request: TxnRequest): Promise<StoredRecord[]> {
+    const { folder, reqId, ids } = request
+    if (!reqId || ids.length) return runFunctions(request)
+    const { recordId } = await claimRequest(connection.db, session, folder, reqId)
+    if (recordId) return [{ id: folder.table.named ? recordId : Number(recordId) }]
+    const made = await runFunctions(request)
+    if (made.length) await settleRequest(connection.db, session, folder, reqId, made[0].id)
+    return made
+  }
+
+  async function runFunctions({ folder, plan, ids, input, functions }: TxnRequest): Promise<StoredRecord[]> {
+    const { store } = benchOf(folder)
+    const records = await readRecords(store, folder, ids)
+    refuseUnpermitted(system, folder, plan, records)
+    if (readingTxns.includes(plan.txnId)) return records
+    const txn = { system, db: connection.db, session, folder, txnId: plan.txnId, records, input, plan, store }
+    const afterCommit = (work: Follower) => followers.push(work)
+    const changed = await functions.server.run({ ...txn, afterCommit })
+    for (const other of functions.others) {
+      if (!other.plain) await store.flush()
+      await other.run({ ...txn, records: changed, afterCommit })
+    }
+    return changed
+  }
+
+  async function attempt(request: TxnRequest): Promise<StoredRecord[] | Error> {
+    const followed = followers.length
+    try {
+      return isPlain(request) ? await run(request) : await inSavepoint(request)
+    } catch (failure) {
+      if (isDeadlock(failure)) throw failure
+      followers.length = followed
+      return failure as Error
+    }
+  }
+
+  async function inSavepoint(request: TxnRequest): Promise<StoredRecord[]> {
+    await flush()
+    const goBack = [...benches.values()].map(({ store }) => store.sequences.mark())
+    try {
+      return await outer.transaction(async (db) => {
+        connection.db = db
+        const changed = await run(request)
+        await flush()
+        return changed
+      })
+    } catch (failure) {
+      for (const back of goBack) back()
+      for (const { store } of benches.values()) store.forget()
+      throw failure
+    } finally {
+      connection.db = outer
+    }
+  }
+
+  async function answer(folder: Folder, records: StoredRecord[]): Promise<StoredRecord[]> {
+    await flush()
+    const { store, answerOf } = benchOf(folder)
+    const ids = records.map(({ id }) => id)
+    const rows = await store.lock(folder, ids)
+    await store.records.follow(folder, rows)
+    const present = new Map(rows.map((row) => [row.id, answerOf(store.records.whole(folder, row))]))
+    return ids.map((id) => present.get(id) ?? { id })
+  }
+}
+
+/** Nothing of it but its own records can fail or change, so it needs no savepoint and its rows can be written with others. */
+function isPlain({ folder, plan, reqId, functions }: TxnRequest): boolean {
+  const asksDatabase = /\b(seq|cons)\./.test(plan.actions ?? '') || Boolean(folder.row?.constraints?.trim())
+  const isPlainFunction = [functions.server, ...functions.others].every(({ plain }) => plain)
+  return isPlainFunction && !asksDatabase && !reqId && folder.id !== 'employees' && !folder.table.named
+}
+
+function byFolder(requests: TxnRequest[]): Map<string, TxnRequest[]> {
+  const groups = new Map<string, TxnRequest[]>()
+  for (const request of requests) {
+    const key = `${request.folder.id}__${request.folder.ownerBusinessId}/${request.folder.args.shared}`
+    const group = groups.get(key)
+    if (group) group.push(request)
+    else groups.set(key, [request])
+  }
+  return groups
+}
+
+/** Names the records that the input picks. What is wrong with it is told when its turn comes. */
+function expectedRow({ userId }: Session, { folder, input }: TxnRequest): RecordRow[] {
+  const empty = { id: 0, type: folder.id, createdBy: userId, attributes: {} } as unknown as RecordRow
+  try {
+    return [mergeChanges(empty, readChanges(folder, folder.fields, input))]
+  } catch {
+    return []
+  }
+}
+
+async function readRecords(store: RecordStore, folder: Folder, ids: (number | string)[]): Promise<StoredRecord[]> {
+  const rows = await store.lock(folder, ids)
+  if (rows.length < ids.length) throw new Refusal(422, 'This record does not exist.')
+  await store.records.follow(folder, rows)
+  return rows.map((row) => store.records.whole(folder, row))
+}
+
+/** A right to print or delete opens no record that its caller may neither view nor list. */
+function refuseUnpermitted(
+  { doctypes }: System,
+  { args, id: folderId, label: folder, kind }: Folder,
+  { txnId, label }: TxnRequest['plan'],
+  records: StoredRecord[],
+) {
+  if (!records.length && !permittedTxns(doctypes, args, folderId).has(txnId))
+    throw new Refusal(403, `You may not run "${label}" in "${folder}".`)
+  // A contact tests for itself who it is: a person answers his invitation, and edits his own entry.
+  const knowsItsPeople = kind === 'addressbook'
+  for (const record of records) {
+    const permitted = permittedTxns(doctypes, args, folderId, record)
+    const isVisible = permitted.has('view') || permitted.has('list') || knowsItsPeople
+    if (permitted.has(txnId) && isVisible) continue
+    const place = records.length > 1 ? `${folder} ${record.id}` : 'this record'
+    throw new Refusal(403, `You may not run "${label}" on ${place}.`)
+  }
+}
