@@ -38,6 +38,42 @@ test('a reload stands on the same page, and every way back leads as the breadcru
   }
 })
 
+test('the keyboard alone leads from the login page to a record', async ({ page, system }, { project }) => {
+  test.skip(project.name === 'phone', 'Phones have no keyboard.')
+  const firm = await makeFirm(system)
+  /** Presses Tab until the wanted element has the focus. */
+  const tabTo = async (name: RegExp) => {
+    await expect(page.locator('ion-nav[data-moving]')).toHaveCount(0)
+    for (let tries = 0; tries < 60; tries++) {
+      await page.keyboard.press('Tab')
+      const focused = await page.evaluate(() => {
+        const element = document.activeElement!
+        const isAroundOthers = element.querySelector('button, [tabindex]') !== null
+        return isAroundOthers ? '' : element.textContent?.trim() || element.getAttribute('placeholder')
+      })
+      if (name.test(focused ?? '')) return
+    }
+    throw new Error(`Tab never reached ${name}.`)
+  }
+  await page.goto('/')
+  await expect(page.getByRole('button', { name: 'Sign In' })).toBeVisible()
+  for (const [label, value] of [
+    ['Handle', firm.handle],
+    ['Employee', firm.admin],
+    ['Password', firm.password],
+  ] as const) {
+    await tabTo(new RegExp(label))
+    await page.keyboard.type(value)
+  }
+  await page.keyboard.press('Enter')
+  await expectHome(page)
+  for (const name of [/^Employees$/, /^Employees$/, /admin/]) {
+    await tabTo(name)
+    await page.keyboard.press('Enter')
+  }
+  await expect(onTop(page).getByLabel('Login Name')).toHaveValue(firm.admin)
+})
+
 test('a link to a public page opens above the login page', async ({ page }) => {
   await page.goto('/privacy-policy')
   await expect(onTop(page).getByRole('heading', { name: 'Privacy Policy' })).toBeVisible()

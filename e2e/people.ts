@@ -51,14 +51,18 @@ export const expectHome = (page: Page) => expect(tile(page, 'Invoices')).toBeVis
 
 /** The newest code that was sent to an address. */
 export async function codeFor({ outbox }: RunningSystem, address: string): Promise<string> {
-  const read = () =>
-    readdirSync(outbox)
+  let code: string | undefined
+  await expect(() => {
+    const messages = readdirSync(outbox)
       .sort()
       .map((file) => JSON.parse(readFileSync(join(outbox, file), 'utf8')))
-      .filter(({ to, text }) => String(to).includes(address) && /\b\d{4}\b/.test(text))
+    code = messages
+      .filter(({ to }) => String(to).includes(address))
+      .flatMap(({ text }) => /\b\d{4}\b/.exec(text) ?? [])
       .at(-1)
-  await expect.poll(read).toBeTruthy()
-  return /\b\d{4}\b/.exec(read().text)![0]
+    expect(code).toBeDefined()
+  }).toPass()
+  return code!
 }
 
 /** A wrong code, whatever the right one is. */

@@ -16,7 +16,10 @@ async function openFolder(page: Page, firm: Firm, ...tiles: string[]) {
   for (const name of tiles) await tile(page, name).click()
 }
 
-const rows = (page: Page) => onTop(page).getByRole('listitem').filter({ has: page.locator('.preview-row') })
+const rows = (page: Page) =>
+  onTop(page)
+    .getByRole('listitem')
+    .filter({ has: page.locator('.preview-row') })
 
 /** An entry of the folder's menu, which may have to stand behind "More". */
 async function chooseAction(page: Page, name: string) {
@@ -61,12 +64,15 @@ test('somebody without administrator rights keeps a view, and a colleague finds 
   const { ask } = firm
   const { businessId } = (await ask('/shells/list')).result[0].env
   const permissions = 'env.employee.groups contains "team"'
-  const txn = Object.fromEntries(['view', 'list'].map((id) => [`folders.folder.${businessId}.contracts.txn.${id}`, { id, label: id, permissions }]))
+  const txn = Object.fromEntries(
+    ['view', 'list'].map((id) => [`folders.folder.${businessId}.contracts.txn.${id}`, { id, label: id, permissions }]),
+  )
   await ask('/settings/applyTransaction', { txnId: 'edit', userInput: { edits: txn, scope: 'business' } })
   const supervisors = ['ravi', 'mina']
   for (const name of supervisors) await create(ask, 'employees', name, { employeeName: name, password: firm.password, groups: ['team'] })
   const [mill, bank] = [await create(ask, 'partners', 'North Mill'), await create(ask, 'partners', 'City Bank')]
-  for (const [name, customer] of Object.entries({ 'Main gate': mill, 'Back gate': mill, Vault: bank })) await create(ask, 'contracts', name, { customerId: [customer.id] })
+  for (const [name, customer] of Object.entries({ 'Main gate': mill, 'Back gate': mill, Vault: bank }))
+    await create(ask, 'contracts', name, { customerId: [customer.id] })
 
   await openFolder(page, { ...firm, admin: 'ravi' }, 'Partners', 'Contracts')
   await expect(rows(page)).toHaveCount(3)
@@ -75,7 +81,9 @@ test('somebody without administrator rights keeps a view, and a colleague finds 
   await onTop(page).getByText('North Mill').click()
   const pick = onTop(page).getByRole('button', { name: /^(Apply|Done|Save|OK|Select)/ })
   if ((await pick.count()) > 0) await pick.first().click()
-  await onTop(page).getByLabel('Date', { exact: true }).fill(new Date(Date.now() + 5.5 * 3600_000).toISOString().slice(0, 10))
+  await onTop(page)
+    .getByLabel('Date', { exact: true })
+    .fill(new Date(Date.now() + 5.5 * 3600_000).toISOString().slice(0, 10))
   await onTop(page).getByLabel('Order By').selectOption({ label: 'Name' })
   await onTop(page).getByLabel('Direction').selectOption({ label: 'Asc' })
   await onTop(page).getByRole('button', { name: 'Save Filters' }).click()
@@ -130,20 +138,17 @@ test('a save whose answer is lost, or that is pressed twice, makes one record', 
 
 test('every folder opens, and says so when it is empty', async ({ page, system }) => {
   test.setTimeout(180_000)
-  const containers = {
-    Employees: ['Employees', 'Recruitment', 'Salary Structure', 'Loan/Advance', 'Reimbursements/Bonus', 'Arrears', 'Payroll Deductions', 'Attendance Verification'],
-    Partners: ['Partners', 'Customers', 'Quotations', 'Contracts', 'Salary Structure Groups'],
-    Attendance: ['Attendance', 'Allocation', 'Leaves', 'Attendance Sheets'],
-    Products: ['Products', 'Purchase', 'Inventory Adjustments'],
-    Business: ['Business Documents', 'Business Holidays', 'District', 'BusinessPolicy', 'ESI Policy Map', 'Photo Evidence'],
-  }
+  // Their pages are not built yet.
+  const others = ['Groups', 'Media', 'Notifications', 'Pending Txns', 'Upload Data']
   const problems: string[] = []
   page.on('pageerror', ({ message }) => problems.push(message))
   await openFolder(page, await makeFirm(system))
-  for (const [container, folders] of Object.entries(containers)) {
+  for (const container of ['Employees', 'Partners', 'Attendance', 'Products', 'Business']) {
     await tile(page, container).click()
-    for (const folder of folders) {
-      await tile(page, folder).last().click()
+    await expect(onTop(page).getByRole('heading', { level: 1, name: container })).toBeVisible()
+    const folders = await onTop(page).getByRole('main').getByRole('button').allInnerTexts()
+    for (const folder of folders.map((name) => name.trim()).filter((name) => !others.includes(name))) {
+      await tile(page, folder).click()
       await expect(onTop(page).locator('.record-list')).toContainText(/There are no|\[ ?\d+ ?\]/)
       await onTop(page).getByRole('button', { name: 'Back' }).click()
     }

@@ -46,7 +46,9 @@ const needsOneRecord = ['create', 'view', 'list']
 /** The steps that a record page offers beside the one it was opened for. */
 export function recordMenu(folder: Folder, row: Record<string, unknown>, currentTxn: string): TxnDef[] {
   if (Array.isArray(row.id)) return []
-  return deleteLast(folder.permittedTxns(row)).filter(({ id }) => id !== currentTxn && !neverOnRecords.includes(id) && isReachable(folder, id))
+  return deleteLast(folder.permittedTxns(row)).filter(
+    ({ id }) => id !== currentTxn && !neverOnRecords.includes(id) && isReachable(folder, id),
+  )
 }
 
 const neverOnRecords = ['create', 'view', 'list', 'generatePayroll', 'generateInvoice', 'uploadData', 'downloadTemplate', 'payslipRegister']

@@ -52,13 +52,10 @@ export function createListView(folder: Folder, options: ListOptions, keep: (opti
       const { previewTemplate } = values
       return previewTemplate && isReadable(previewTemplate) ? previewTemplate : getPreviewTemplate(folder)
     },
-    /** Whether only a part of the folder is asked for. */
+    /** Whether somebody has narrowed the list. What a link to a folder always asks for does not count. */
     get isNarrowed() {
-      const { orderBy, orderDir, queryName, title, doctypeId, targetBusinessId, ...conditions } = filterConditions(
-        editorFields(folder),
-        toRaw(values),
-      )
-      return Object.keys(conditions).length > 0
+      const conditions = Object.keys(filterConditions(editorFields(folder), toRaw(values)))
+      return conditions.some((key) => !scopeKeys.includes(key) && !(key === 'brixel' && options.origDoctypeId))
     },
     /** The values as a saved view and a reload need them. */
     plainValues: () => plainFilterValues(editorFields(folder), toRaw(values)),
@@ -76,6 +73,8 @@ export function createListView(folder: Folder, options: ListOptions, keep: (opti
     keep({ queryName, filterParams: plainFilterValues(editorFields(folder), toRaw(values)), clearFilters: false })
   }
 }
+
+const scopeKeys = ['doctypeId', 'targetBusinessId', 'queryName', 'title', 'orderBy', 'orderDir']
 
 const pathOf = ({ path, id }: FieldDef) => path || id || ''
 

@@ -86,11 +86,13 @@ function differences(fields: FieldDef[], base: Row, values: Row): Row | undefine
   }) as [Row, Row]
   const leavesBefore = vyxUtility.objectToPaths(before)
   const leaves = Object.entries(vyxUtility.objectToPaths(now)).filter(
-    ([path, value]) => !vyxUtility.isEqual(value, leavesBefore[path]) && !(vyxUtility.isObject(value) && Object.keys(value).length === 0),
+    ([path, value]) => !vyxUtility.isEqual(value ?? null, leavesBefore[path] ?? null) && !isEmptyPart(value),
   )
   if (leaves.length === 0) return undefined
   return filled(vyxUtility.pathsToObject(Object.fromEntries(leaves)), now) as Row
 }
+
+const isEmptyPart = (value: unknown) => vyxUtility.isObject(value) && Object.keys(value).length === 0 && !(value instanceof Date)
 
 /** Merged over a document, a list that is shorter would cut the document's own, and a hole would empty its line. */
 function filled(part: unknown, whole: unknown): unknown {

@@ -54,6 +54,16 @@ export function followFields(shown: FieldDef[], latest: FieldDef[]): void {
   if (next.length !== shown.length || next.some((field, at) => field !== shown[at])) shown.splice(0, shown.length, ...next)
 }
 
+/** The same for definitions that were shown before and have only been evaluated again. */
+export function followStates(shown: FieldDef[], latest: FieldDef[]): void {
+  for (const [at, field] of latest.entries()) {
+    const before = shown[at]!
+    for (const state of ['visible', 'readonly', 'valid'] as const) if (before[state] !== field[state]) before[state] = field[state]
+    if (field.dataExpr) followMember(before, field, 'source')
+    if (field.recordDef) followStates(before.recordDef!, field.recordDef)
+  }
+}
+
 const keyOf = (field: FieldDef) => `${field.id} ${pathOf(field)}`
 
 function shownField(field: FieldDef): FieldDef {

@@ -23,26 +23,51 @@ export function createPathSignals(record: () => object): PathSignals {
     },
     check() {
       for (const [path, reader] of readers) {
-        const now = look(valueAt(path))
-        if (isSameLook(reader.seen, now)) continue
-        reader.seen = now
+        const value = valueAt(path)
+        if (isSeen(reader.seen, value)) continue
+        reader.seen = look(value)
         reader.version.value++
       }
     },
   }
 }
 
-/** Members two levels deep. A list counts by its elements, which are replaced and not changed. */
-function look(value: unknown, levels = 2): unknown {
-  if (value instanceof Date) return value.toJSON()
-  if (typeof value !== 'object' || value === null) return value
-  if (Array.isArray(value)) return [...value]
-  if (levels === 0) return value
-  return Object.entries(value).flatMap(([name, member]) => [name, look(member, levels - 1)])
+/** How a list or record looked: a list by its elements, which are replaced and not changed, a record two levels deep. */
+class Look {
+  constructor(
+    readonly names: string[] | undefined,
+    readonly members: unknown[],
+  ) {}
 }
 
-function isSameLook(one: unknown, other: unknown): boolean {
-  if (Object.is(one, other)) return true
-  if (!Array.isArray(one) || !Array.isArray(other) || one.length !== other.length) return false
-  return one.every((each, at) => isSameLook(each, other[at]))
+const levels = 2
+
+function look(value: unknown, level = levels): unknown {
+  if (value instanceof Date) return value.toJSON()
+  if (typeof value !== 'object' || value === null) return value
+  if (Array.isArray(value)) return new Look(undefined, [...value])
+  if (level === 0) return value
+  const names = Object.keys(value)
+  return new Look(
+    names,
+    names.map((name) => look((value as Record<string, unknown>)[name], level - 1)),
+  )
+}
+
+/** Runs for every line of a list after every edit, so it makes nothing. */
+function isSeen(seen: unknown, value: unknown): boolean {
+  if (!(seen instanceof Look)) return Object.is(seen, value) || (value instanceof Date && seen === value.toJSON())
+  if (typeof value !== 'object' || value === null || value instanceof Date || Array.isArray(value) !== !seen.names) return false
+  const { names, members } = seen
+  if (Array.isArray(value)) {
+    if (value.length !== members.length) return false
+    for (let at = 0; at < members.length; at++) if (value[at] !== members[at]) return false
+    return true
+  }
+  let at = 0
+  for (const name in value) {
+    if (name !== names![at] || !isSeen(members[at], (value as Record<string, unknown>)[name])) return false
+    at++
+  }
+  return at === names!.length
 }

@@ -5,7 +5,7 @@ import { vyxUtility } from 'core/utils/vyx-utility'
 import type { BusinessDoctypes } from 'app/data/doctypes'
 import type { FolderRef } from 'app/data/folder-ref'
 import { fillDefaults } from './default-values'
-import { completeFields, followFields, isShown, linksFirst, pathOf, valueFields } from './field-list'
+import { completeFields, followFields, followStates, isShown, linksFirst, pathOf, valueFields } from './field-list'
 import { createPathSignals } from './path-signals'
 import { changedValues, isWithin, wholeRecord } from './sent-values'
 
@@ -20,6 +20,8 @@ export interface RecordForm {
   /** "create", "edit", "view", "filter", or a transaction of the folder. */
   readonly context: string
   readonly folder?: FormFolder
+  /** Of a form that shows a picked document: what may differ for the record that picks it. */
+  readonly overrideFields?: Row
   /** Goes up with every recalculation. */
   readonly revision: number
   /** One value, for views that need to be drawn again only when it changes. */
@@ -138,6 +140,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
       fields: shown,
       context,
       folder,
+      overrideFields,
       get revision() {
         return revision.value
       },
@@ -200,13 +203,21 @@ export function createRecordForm(options: FormOptions): RecordForm {
 
   function recalculate() {
     isScheduled = false
+    const before = definitions
     if (folder) evaluate(folder.doctypes)
-    else definitions ??= completeFields(options.fields ?? [])
-    followFields(fields, definitions!)
+    else definitions ??= fixedFields()
+    if (definitions === before) followStates(fields, definitions!)
+    else followFields(fields, definitions!)
     for (const each of parts) each.follow()
     signals.check()
     revision.value++
     writes.value++
+  }
+
+  function fixedFields(): FieldDef[] {
+    const fixed = completeFields(options.fields ?? [])
+    if (isNew) fillDefaults(fixed, plain)
+    return fixed
   }
 
   function evaluate(doctypes: BusinessDoctypes) {

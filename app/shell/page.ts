@@ -1,4 +1,4 @@
-import { useEvent } from 'app/data/events'
+import { useEvent } from 'app/data/use-event'
 import { useServices } from 'app/services'
 import { defineComponent, h, type InjectionKey, inject, onScopeDispose, type PropType, provide } from 'vue'
 import type { OpenPage, PageOptions } from './navigator/page-stack'

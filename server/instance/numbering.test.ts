@@ -1,8 +1,11 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { findSession } from 'server/accounts/sessions'
 import { testEngines } from 'server/db/testing'
 import { openTestServer, type TestServer } from 'server/http/testing'
+import { openFolder } from 'server/records/folder'
 import { configure, store } from 'server/records/testing'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { fillUniqueValues } from './unique-values'
 
 const customField: Record<string, FieldDef> = {
   no: { type: 'number', label: 'Invoice No' },
@@ -65,9 +68,6 @@ describe.each(testEngines)('numbers of records on %s', (engine) => {
   it('go on behind a range that was imported', async () => {
     const imported = Array.from({ length: 3000 }, (_, index) => ({ customFields: { no: 17 + index } }))
     await store(test, boss.businessId, 'bills', imported)
-    const { fillUniqueValues } = await import('./unique-values')
-    const { openFolder } = await import('server/records/folder')
-    const { findSession } = await import('server/accounts/sessions')
     const folder = await openFolder(test.system, (await findSession(test.system, boss.session))!, 'bills')
     await test.system.db.transaction((db) => fillUniqueValues(db, boss.businessId, folder, ['no']))
     expect((await apply('create', null, {})).attributes.customFields.no).toBe(3017)

@@ -16,6 +16,8 @@ export interface ValueContext {
   isNamed(doctypeId: string): boolean
   /** Keys of a list's lines that no column declares. "*" for any. */
   undeclared?(listId: string): string[]
+  /** The value was computed: what makes no sense in it counts as no value. */
+  isComputed?: boolean
 }
 
 /** Gives the record that was picked, as deep as records go. */
@@ -83,10 +85,10 @@ export function storedValue(field: FieldDef, value: unknown, context: ValueConte
   return isEmpty(value) ? undefined : fieldTypeOf(field).store(value, field, context)
 }
 
-/** The same for a value that a rule computed: what makes no sense counts as no value. */
+/** The same for a value that a rule computed, which nobody can correct. */
 export function storedResult(field: FieldDef, value: unknown, context: ValueContext): unknown {
   try {
-    return storedValue(field, value, context)
+    return storedValue(field, value, { ...context, isComputed: true })
   } catch (failure) {
     if (failure instanceof Refusal) return undefined
     throw failure
@@ -145,8 +147,9 @@ function storeSelect(value: unknown, field: FieldDef, context: ValueContext): un
     const ids = storePicked(value, field, context)
     return field.allowMultiple ? filled(ids) : ids[0]
   }
-  if (!field.allowMultiple) return optionId(field, Array.isArray(value) ? value[0] : value) ?? refuse(field, 'one of its options')
-  return filled(listOf(value).map((each) => optionId(field, each) ?? refuse(field, 'one of its options')))
+  // An option without an id is the empty choice.
+  const idOf = (each: unknown) => optionId(field, each) ?? (isRecord(each) ? undefined : refuse(field, 'one of its options'))
+  return field.allowMultiple ? filled(listOf(value).map(idOf)) : idOf(Array.isArray(value) ? value[0] : value)
 }
 
 function storePicked(value: unknown, field: FieldDef, { isNamed }: ValueContext): (number | string)[] {
@@ -160,14 +163,25 @@ function storePicked(value: unknown, field: FieldDef, { isNamed }: ValueContext)
 }
 
 function storeLines(value: unknown, field: FieldDef, context: ValueContext) {
-  const columns = field.recordDef ?? []
+  const columns = new Map((field.recordDef ?? []).map((column) => [column.id ?? '', column]))
   const undeclared = context.undeclared?.(field.id ?? '') ?? []
+  const isKept = (key: string) => !columns.has(key) && (undeclared.includes(key) || undeclared.includes('*'))
+  const store = context.isComputed ? storedResult : storedValue
   return listOf(value).map((line) => {
     if (!isRecord(line)) return refuse(field, 'a list of entries')
-    const kept = Object.entries(line).filter(([key, each]) => !isEmpty(each) && undeclared.some((name) => name === key || name === '*'))
-    const declared = columns.map((column): [string, unknown] => [column.id ?? '', storedValue(column, line[column.id ?? ''], context)])
-    return Object.fromEntries([...kept, ...declared].filter(([, each]) => each !== undefined))
+    const kept = Object.entries(line).filter(([key, each]) => !isEmpty(each) && isKept(key))
+    const declared = [...columns].map(([key, column]): [string, unknown] => [key, store(column, line[key], context)])
+    const values = [...kept.map(([key, each]) => [key, withoutRecords(each)]), ...declared]
+    return Object.fromEntries(values.filter(([, each]) => each !== undefined))
   })
+}
+
+/** Rules copy lines with the records that they pick. Only their names are kept: the records change, and are not for everybody. */
+function withoutRecords(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(withoutRecords)
+  if (!isRecord(value)) return value
+  if (isRecord(value.attributes) && value.attributes.customFields) return { id: value.id, name: value.name }
+  return Object.fromEntries(Object.entries(value).map(([key, each]) => [key, withoutRecords(each)]))
 }
 
 function mediaId(value: unknown, field: FieldDef): number {

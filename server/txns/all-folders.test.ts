@@ -3,8 +3,9 @@ import { findSession } from 'server/accounts/sessions'
 import { openTestServer } from 'server/http/testing'
 import { openFolder } from 'server/records/folder'
 import { isCustom } from 'server/records/folder-plan'
+import { configure } from 'server/records/testing'
 import { pickedFolder } from 'server/records/values'
-import { afterAll, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 
 /** Values that a form could hold, by the type of the field. */
 const sampleValues: Record<string, (field: FieldDef) => unknown> = {
@@ -16,13 +17,21 @@ const sampleValues: Record<string, (field: FieldDef) => unknown> = {
   switch: () => true,
   range: ({ rangeType }) =>
     rangeType === 'date' || rangeType === 'datetime-local' ? { min: '2024-01-31', max: '2024-02-10' } : { min: 1, max: 2 },
-  select: ({ source }) => (Array.isArray(source?.data) ? (source.data[0] as { id: unknown })?.id : undefined),
+  select(field) {
+    const option = Array.isArray(field.source?.data) ? (field.source.data[0] as { id: unknown }) : undefined
+    return field.allowMultiple ? [pickedFolder(field) ? 'team' : (option?.id ?? 'a')] : (option?.id ?? (field.dataExpr ? 'a' : undefined))
+  },
+  docpicker: (field) => picked.get(pickedFolder(field)),
+  recordset: ({ recordDef }) => [1, 2].map(() => valuesOf(recordDef ?? [])),
 }
+
+const valuesOf = (fields: FieldDef[]) => Object.fromEntries(fields.map((field) => [field.id, sampleValues[field.type ?? 'text']?.(field)]))
+
+/** One record of each folder, for those that pick from it. */
+const picked = new Map<string, number[]>()
 
 /** What cannot be done there, and what the user hears. */
 const refusals: Record<string, { create?: string; edit?: string }> = {
-  SVR: { create: '"Site Visit Reports" is switched off.' },
-  orders: { create: '"Orders" is switched off.' },
   attendancesheets: { edit: 'You may not run "Edit" on this record.' },
   media: { create: '"Create" is not available yet.' },
   AV: { create: '"Create" is not available yet.' },
@@ -33,6 +42,11 @@ const refusals: Record<string, { create?: string; edit?: string }> = {
 
 const test = await openTestServer()
 const boss = await test.signUp('northgate')
+// Some folders are switched off until their module is chosen.
+await test.system.db.rows(
+  `update applications.settings set value = jsonb_set(value::jsonb, '{enabled}', 'true')::json where setting_type = 'folder'`,
+)
+await configure(test, boss.businessId, {})
 const session = (await findSession(test.system, boss.session))!
 const tree = await test.system.settings.treeOf(test.system.db, boss.businessId)
 const folders = Object.values(tree.folders.folder[boss.businessId] as Record<string, FolderRow>)
@@ -41,23 +55,34 @@ describe('every folder of a new business', () => {
   afterAll(() => test.close())
 
   const others = ['notifications', 'pendingtxns', 'folders', 'resources']
-  it.each(folders.map(({ id = '' }) => id).filter((id) => !others.includes(id)))('%s', async (id) => {
-    const folder = await openFolder(test.system, session, id)
-    const apply = async (txnId: string, record: unknown, userInput: object) =>
-      (await boss.post('/txn/apply', { doctypeId: id, txnId, id: record, userInput })).body
+  const ids = folders.map(({ id = '' }) => id).filter((id) => !others.includes(id))
+
+  let count = 0
+  const apply = async (doctypeId: string, txnId: string, id: unknown, userInput: object = {}) =>
+    (await boss.post('/txn/apply', { doctypeId, txnId, id, userInput })).body
+  const create = async (id: string) => {
+    const { fields } = await openFolder(test.system, session, id)
+    return apply(id, 'create', null, { name: `${id} ${++count}`, attributes: { customFields: valuesOf(fields.filter(isCustom)) } })
+  }
+  beforeAll(async () => {
+    for (const id of ids) {
+      const made = await create(id)
+      if (!made.message) picked.set(id, [made[0].id])
+    }
+  })
+
+  it.each(ids)('%s', async (id) => {
     const listed = await boss.post('/txn/list', { filters: { doctypeId: id }, controlParams: { offset: 0, limit: 100 } })
     expect(listed).toMatchObject({ status: 200, body: { result: expect.any(Array) } })
 
-    const values = folder.fields
-      .filter((field) => isCustom(field) && !pickedFolder(field))
-      .map((field) => [field.id, sampleValues[field.type ?? 'text']?.(field)])
     const refused = refusals[id] ?? {}
-    const made = await apply('create', null, { name: `New ${id}`, attributes: { customFields: Object.fromEntries(values) } })
+    const made = await create(id)
     if (refused.create) return expect(made.message).toBe(refused.create)
-    expect(made).toMatchObject([{ name: `New ${id}` }])
-    const edited = await apply('edit', made[0].id, { name: 'Changed' })
+    expect(made).toMatchObject([{ name: `${id} ${count}` }])
+    const edited = await apply(id, 'edit', made[0].id, { name: 'Changed' })
+    if (!refused.edit) expect(edited[0].attributes).toEqual(made[0].attributes)
     expect(edited).toMatchObject(refused.edit ? { message: refused.edit } : [{ id: made[0].id, name: 'Changed' }])
-    expect(await apply('delete', made[0].id, {})).toEqual([{ id: made[0].id }])
+    expect(await apply(id, 'delete', made[0].id)).toEqual([{ id: made[0].id }])
     const { body } = await boss.post('/txn/list', { filters: { doctypeId: id, id: made[0].id } })
     expect(body.rowCount).toBe(0)
   })
@@ -93,7 +118,10 @@ describe('every folder of a new business', () => {
     const userInput = { id: 'IMEI 1', type: 'gpstracker', name: 'Van', attributes: { customFields: {} } }
     expect((await boss.post('/devices/applyTransaction', { txnId: 'create', userInput })).body).toMatchObject([{ id: 'IMEI 1' }])
     const { body } = await boss.post('/devices/list', { filters: {} })
-    expect(body).toMatchObject({ rowCount: 1, result: [{ id: 'IMEI 1', type: 'gpstracker', attributes: { preview: { attributes: { customFields: {} } } } }] })
+    expect(body).toMatchObject({
+      rowCount: 1,
+      result: [{ id: 'IMEI 1', type: 'gpstracker', attributes: { preview: { attributes: { customFields: {} } } } }],
+    })
     expect((await boss.post('/devices/applyTransaction', { txnId: 'create', userInput })).body.message).toContain('already used')
     await boss.post('/devices/applyTransaction', { txnId: 'delete', id: 'IMEI 1' })
     expect((await boss.post('/devices/applyTransaction', { txnId: 'create', userInput })).body).toMatchObject([{ name: 'Van' }])

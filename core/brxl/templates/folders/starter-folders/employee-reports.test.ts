@@ -1,4 +1,4 @@
-import { vyxReportsCore } from 'core/utils/vyx-reports-core'
+import { type ListReportConfig, vyxReportsCore } from 'core/utils/vyx-reports-core'
 import { expect, it } from 'vitest'
 import { employeeReports } from './employee-reports'
 
@@ -6,7 +6,7 @@ const time = '2017-07-04T04:30:00.000Z'
 
 /** The rows of one site, as texts. */
 function attendance(role: string): string[] {
-  const config = employeeReports().find(({ id }) => id === 'gpsAttendance')?.value ?? {}
+  const config = employeeReports().find(({ id }) => id === 'gpsAttendance')?.value as ListReportConfig
   const guard = { employeeName: 'Ravi', attendanceStatus: 'Present', starttime: time, submitAV: 1, avStartTime: time }
   const header = [{ shiftBlock: 'day', inTime: time, outTime: time, actualQty: 1, contractQty: 2 }]
   const rows = [{ customerName: 'Mill', arData: [{ locationCode: 'gate', header, data: { day: { 5: guard, 6: null } } }] }]

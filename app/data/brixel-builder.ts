@@ -1,0 +1,216 @@
+import type { Services } from 'app/services'
+import type { FieldDef, TxnDef } from 'core/lib/vyx-doctypes'
+import { vyxExpressionUtils } from 'core/utils/vyx-expression-utils'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { Expression } from 'expressions/run/expression'
+
+/** Suggests the words of an expression, one after another: a field, an operator, a value, and what may follow. */
+export interface BrixelBuilder {
+  /** With it an editor checks a typed text. */
+  brixel: typeof Expression
+  getFieldsList(doctypeId: string, domain?: string, options?: LinkOptions): FieldDef[]
+  getOperatorsList(field: FieldDef, domain?: string): BuilderOperator[]
+  /** Never rejects: without an answer there is nothing to choose. */
+  getValuesList(operator: Pick<BuilderOperator, 'target'>, field: FieldDef): Promise<BuilderChoices>
+  getHelpersList(): Option[]
+  /** The text of an expression that was stored as a tree. */
+  prettyPrint(tree: StoredExprTree): string
+}
+
+/** The transaction that a link control opens. */
+export interface LinkOptions {
+  targetDoctypeId?: string
+  txnId?: string
+}
+
+export interface BuilderOperator {
+  id: string
+  label: string
+  /** What stands behind the operator. */
+  target: 'values' | 'fields' | 'userInput' | 'nextVal'
+}
+
+export interface BuilderChoices {
+  data: Record<string, unknown>[]
+  textField: string
+  valueField: string
+}
+
+export interface StoredExprTree {
+  data?: string | null
+  left?: StoredExprTree | null
+  right?: StoredExprTree | null
+  /** Absent at the root. */
+  parent?: unknown
+  /** "lop" for a logical operator. */
+  type?: string
+}
+
+interface Option {
+  id: string
+  label: string
+}
+
+const comparisons = [
+  ['==', 'equals to'],
+  ['!=', 'not equals to'],
+  ['>=', 'greater than or equals to'],
+  ['>', 'greater than'],
+  ['<=', 'lesser than or equals to'],
+  ['<', 'lesser than'],
+  ['contains', 'contains'],
+  ['containedIn', 'contained in'],
+  ['=', 'equal to'],
+] as const
+
+const operators: BuilderOperator[] = [
+  ...comparisons.flatMap(([id, label]): BuilderOperator[] => [
+    { id, label: `${label} (value)`, target: 'values' },
+    { id, label: `${label} (field)`, target: 'fields' },
+  ]),
+  { id: '=', label: 'equal to (user input)', target: 'userInput' },
+  { id: '=', label: 'equal to (next value)', target: 'nextVal' },
+]
+
+type OperatorsByType = Record<string, string[]>
+
+const ofType = (types: string[], ids: string[]): OperatorsByType => Object.fromEntries(types.map((type) => [type, ids]))
+const everyComparison = comparisons.map(([id]) => id).filter((id) => id !== '=')
+const wordTypes = ['text', 'textarea', 'tel', 'select', 'docpicker']
+
+const conditions: OperatorsByType = {
+  number: everyComparison,
+  ...ofType(wordTypes, ['==', '!=', 'contains', 'containedIn']),
+  switch: ['==', '!='],
+}
+const assignments = ofType(['number', 'switch', ...wordTypes], ['='])
+
+interface Domain {
+  operators: OperatorsByType
+  /** Targets of "=" that make no sense there. */
+  without?: BuilderOperator['target']
+  /** Conditions may ask about the user. */
+  asksAboutUser?: boolean
+}
+
+const condition: Domain = { operators: conditions, asksAboutUser: true }
+const linkInput: Domain = { operators: assignments, without: 'userInput' }
+
+/** By what an expression is for. Elsewhere every field is offered and no operator. */
+const domains: Record<string, Domain> = {
+  txnPermissions: condition,
+  txnNotifications: condition,
+  filter: condition,
+  txnActions: { operators: assignments, without: 'fields' },
+  txnUserInputs: linkInput,
+  txnUserInputFilters: linkInput,
+}
+
+const userFields: FieldDef[] = [
+  { id: 'envAddressbookId', label: "User's Addressbook Id", type: 'docpicker', doctype: 'addressbook' },
+  { id: 'envGroups', label: "User's Group List", type: 'docpicker', doctype: 'groups' },
+]
+
+const helpers = ['and', 'or', 'not (', '(', ')', ';'].map((text) => ({ id: text, label: text }))
+const setByServer = ['id', 'createdBy']
+
+/** `fetchOptions` gives the rows that a select or a picker offers. */
+export function createBrixelBuilder(
+  { vyxDoctypeService, vyxShell }: Pick<Services, 'vyxDoctypeService' | 'vyxShell'>,
+  fetchOptions: (field: FieldDef) => Promise<Record<string, unknown>[]>,
+): BrixelBuilder {
+  return {
+    brixel: Expression,
+    getFieldsList(doctypeId, domainId = '', options = {}) {
+      const domain = domainOf(domainId)
+      const offered = fieldsOf(doctypeId)
+        .filter(({ type }) => !domain || Object.hasOwn(domain.operators, type ?? ''))
+        .sort(byLabel)
+      if (domain?.asksAboutUser) return [...userFields, ...offered]
+      if (domainId === 'txnActions') return offered.filter(isSetByHand)
+      return domain === linkInput ? offered.filter(acceptedBy(options)) : offered
+    },
+    getOperatorsList({ type = '', isAutoIncrement }, domainId = '') {
+      const domain = domainOf(domainId)
+      const ids = domain && Object.hasOwn(domain.operators, type) ? domain.operators[type]! : []
+      const isNumbered = type === 'number' && isAutoIncrement === true
+      return operators.filter(
+        ({ id, target }) => ids.includes(id) && (id !== '=' || (target !== domain!.without && (target !== 'nextVal' || isNumbered))),
+      )
+    },
+    getValuesList: (operator, field) => choicesFor(operator, vyxUtility.clone(field)).catch(() => choices()),
+    getHelpersList: () => helpers,
+    prettyPrint,
+  }
+
+  function doctypes() {
+    return vyxDoctypeService.forBusiness(vyxShell.getEnv().businessId)
+  }
+
+  function fieldsOf(doctypeId: string): FieldDef[] {
+    return doctypes().queryDoctype<FieldDef[]>(doctypeId, [{ fields: 1 }], [[{ selTxn: 'brixel' }]]) ?? []
+  }
+
+  /** The fields that a transaction takes from the user; without a known transaction all. */
+  function acceptedBy({ targetDoctypeId = '', txnId }: LinkOptions): (field: FieldDef) => boolean {
+    const txn = doctypes()
+      .queryDoctype<TxnDef[]>(targetDoctypeId, [{ txns: 1 }])
+      ?.find(({ id }) => id === txnId)
+    if (!txn) return () => true
+    const actions = typeof txn.actions === 'string' ? txn.actions : txn.actions?.data
+    if (!actions) return isSetByHand
+    const { userInputFields } = vyxExpressionUtils.lexprExportFn(doctypes(), 'txnActions', 'editObj')(actions, targetDoctypeId)
+    return ({ id }) => userInputFields.includes(id!)
+  }
+
+  async function choicesFor({ target }: Pick<BuilderOperator, 'target'>, field: FieldDef): Promise<BuilderChoices> {
+    if (target === 'userInput') {
+      const isNumbered = field.type === 'number' && field.isAutoIncrement
+      return choices([{ id: isNumbered ? 'setVal' : 'userInput', label: 'Input from user' }])
+    }
+    if (target === 'nextVal') return choices([{ id: 'nextVal', label: 'Next Autoincrement Value' }])
+    if (target !== 'values') return choices()
+    if (field.id === 'envGroups') return choices(groupNames().map((name) => ({ id: name, label: name })))
+    if (field.id === 'envAddressbookId') {
+      const source = { url: '/txn/list', filters: { doctypeId: 'addressbook' } }
+      return choices(await fetchOptions({ ...field, type: 'select', source }), 'name')
+    }
+    if (field.type !== 'select' && field.type !== 'docpicker') return choices()
+    return choices(await fetchOptions(withFilters(field)), field.textField ?? undefined, field.valueField ?? undefined)
+  }
+
+  function groupNames(): string[] {
+    return doctypes().getBsettings<string[]>('groups', 'groups').list ?? []
+  }
+}
+
+const domainOf = (id: string): Domain | undefined => (Object.hasOwn(domains, id) ? domains[id] : undefined)
+const isSetByHand = ({ id }: FieldDef) => !setByServer.includes(id ?? '')
+
+function byLabel(one: FieldDef, other: FieldDef): number {
+  const order = (a = '', b = '') => (a < b ? -1 : a > b ? 1 : 0)
+  return order(one.label, other.label) || order(one.id, other.id)
+}
+
+function choices(data: BuilderChoices['data'] = [], textField = 'label', valueField = 'id'): BuilderChoices {
+  return { data, textField, valueField }
+}
+
+/** Options that are not written down come from the folder of the field. */
+function withFilters(field: FieldDef): FieldDef {
+  const source = field.source ?? {}
+  if (source.data) return { ...field, source }
+  const filters = typeof source.filters === 'string' ? { brixel: source.filters } : source.filters
+  return { ...field, source: { ...source, filters: { ...filters, doctypeId: field.doctypeId } } }
+}
+
+/** Logical operators below the root stand in brackets. */
+function prettyPrint(tree: StoredExprTree): string {
+  if (!tree.data) return ''
+  const print = (node?: StoredExprTree | null): string => {
+    if (!node) return ''
+    const text = `${print(node.left)}${node.data} ${print(node.right)}`
+    return node.parent && node.type === 'lop' ? `( ${text}) ` : text
+  }
+  return print(tree)
+}

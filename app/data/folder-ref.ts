@@ -1,0 +1,17 @@
+/** A folder of the user's own business, or one that another business shares. */
+export interface FolderRef {
+  doctypeId: string
+  /** The business that shares the folder; absent for the user's own. */
+  businessId?: number
+  shared: boolean
+}
+
+/** Reads "allocation" with 12, and "allocation__12", as the folder that business 12 shares. */
+export function folderRef(doctypeId: string, targetBusinessId?: number | string | null): FolderRef {
+  const [, plainId, suffix] = /^(.+)__(\d+)$/.exec(doctypeId) ?? [undefined, doctypeId, undefined]
+  const businessId = targetBusinessId || suffix
+  return businessId ? { doctypeId: plainId!, businessId: Number(businessId), shared: true } : { doctypeId: plainId!, shared: false }
+}
+
+/** Name of the rowset that holds the folder's list: "allocationList", or "allocation__12List" for that of business 12. */
+export const listName = ({ doctypeId, businessId }: FolderRef) => (businessId ? `${doctypeId}__${businessId}List` : `${doctypeId}List`)

@@ -1,0 +1,109 @@
+import type { Services } from 'app/services'
+
+/** Every request to the server. */
+export interface Http {
+  /** Files of the app and other things that are only read. Gives up after 30 seconds. */
+  get<Reply>(path: string, options?: RequestOptions): Promise<Reply>
+  /** A route such as "/txn/list", or a full address. Rejects with a `RequestError` only. */
+  post<Reply>(route: string, body?: unknown, options?: RequestOptions): Promise<Reply>
+}
+
+export interface RequestOptions {
+  signal?: AbortSignal
+  /** Milliseconds until the request is given up. A save has no limit: nobody would know whether it was stored. */
+  timeout?: number
+}
+
+/** For requests that only read: `http.post('/txn/list', body, { timeout: readTimeout })`. */
+export const readTimeout = 30_000
+
+/** The one kind of failure; `message` is a sentence for the user. */
+export class RequestError extends Error {
+  override readonly name = 'RequestError'
+
+  constructor(
+    message: string,
+    /** Absent when no answer came. */
+    readonly status?: number,
+    /** Body of the answer. */
+    readonly data?: unknown,
+    /** The caller gave the request up, so there is nothing to report. */
+    readonly aborted = false,
+  ) {
+    super(message)
+  }
+}
+
+const sessionHeader = 'X-ODBSESSID'
+const sessionKey = 'ODBSESSID'
+
+export function createHttp({ config, device, events, localStore }: Services): Http {
+  return {
+    get: (path, options) => request(path, { method: 'GET' }, { timeout: readTimeout, ...options }),
+    post(route, body = {}, options) {
+      if (device.info.isPhoneApp && !device.isOnline()) return Promise.reject(noAnswer())
+      const address = addressOf(route)
+      return request(address, { method: 'POST', headers: headersFor(address), body: JSON.stringify(body) }, options)
+    },
+  }
+
+  async function request<Reply>(address: string, init: RequestInit, options: RequestOptions = {}): Promise<Reply> {
+    const { reply, text } = await send(address, init, options)
+    keepSession(address, reply)
+    const data = readBody(text)
+    if (reply.ok && data !== undefined) return data as Reply
+    if (reply.status === 401) forgetSession()
+    throw new RequestError(messageIn(data) ?? 'The server gave no answer that can be read.', reply.status, data)
+  }
+
+  function addressOf(route: string) {
+    return /^\w+:\/\//.test(route) ? route : `${config.webServerBaseUrl}/${route.replace(/^\//, '')}`
+  }
+
+  function headersFor(address: string) {
+    const session = isOwnServer(address) && localStore.get(sessionKey)
+    return { 'content-type': 'application/json', ...(session && { [sessionHeader]: session }) }
+  }
+
+  function keepSession(address: string, reply: Response) {
+    const session = reply.ok && isOwnServer(address) && reply.headers.get(sessionHeader)
+    if (session) localStore.set(sessionKey, session)
+  }
+
+  /** No other server learns the session id or may replace it. */
+  function isOwnServer(address: string) {
+    return [config.webServerBaseUrl, config.gpsServerBaseUrl].some((base) => base !== undefined && address.startsWith(`${base}/`))
+  }
+
+  function forgetSession() {
+    const wasSignedIn = localStore.get('employeeId') !== undefined
+    for (const key of [sessionKey, 'businessId', 'loginName', 'employeeId']) localStore.remove(key)
+    if (wasSignedIn) events.broadcast('sessionEnded', {})
+  }
+}
+
+async function send(address: string, init: RequestInit, { signal, timeout }: RequestOptions) {
+  const signals = [signal, timeout && AbortSignal.timeout(timeout)].filter((one): one is AbortSignal => one instanceof AbortSignal)
+  try {
+    const reply = await fetch(address, { ...init, signal: signals.length ? AbortSignal.any(signals) : undefined })
+    return { reply, text: await reply.text() }
+  } catch {
+    throw noAnswer(signal?.aborted)
+  }
+}
+
+const noAnswer = (aborted = false) => new RequestError('No network connection', undefined, undefined, aborted)
+
+/** An answer without a body counts as an empty record, one that is no JSON as none. */
+function readBody(text: string): unknown {
+  try {
+    return text ? JSON.parse(text) : {}
+  } catch {
+    return undefined
+  }
+}
+
+function messageIn(data: unknown): string | undefined {
+  const message = (data as { message?: unknown } | null | undefined)?.message
+  return typeof message === 'string' && message ? message : undefined
+}

@@ -1,0 +1,54 @@
+import type { Services } from 'app/services'
+import type { ClientConfig } from 'core/lib/vyx-doctypes'
+import { type FolderRef, listName } from './folder-ref'
+import { readTimeout } from './http'
+import type { ListReply, Row } from './vyx-rowset'
+
+/** One record, one transaction. */
+export interface Records {
+  fetchRecord(folder: FolderRef, id: number | string): Promise<Row>
+  /** Runs a transaction and brings its answer into the folder's list. Resolves with the changed rows. */
+  applyTransaction(txn: Transaction): Promise<Row[]>
+}
+
+export interface Transaction {
+  folder: FolderRef
+  txnId: string
+  /** The record, or several; absent for a new one. */
+  id?: unknown
+  userInput: Record<string, unknown>
+  /** A create that carries the same number twice is stored once. */
+  reqId?: number
+}
+
+export function createRecords({ http, vyxDoctypeService, vyxRowset, vyxShell }: Services): Records {
+  return {
+    async fetchRecord({ doctypeId, businessId }, id) {
+      const filters = { id, doctypeId, ...(businessId && { targetBusinessId: businessId }) }
+      const { result } = await http.post<ListReply>('/txn/list', { filters }, { timeout: readTimeout })
+      if (!result[0]) throw new Error('document does not exist')
+      return result[0]
+    },
+    async applyTransaction({ folder, txnId, id = null, userInput, reqId }) {
+      const { doctypeId, businessId } = folder
+      const answer = await http.post<Row | Row[]>(routeOf(folder), {
+        txnId,
+        id,
+        userInput,
+        doctypeId,
+        ...(businessId && { targetBusinessId: businessId }),
+        ...(reqId && { reqId }),
+      })
+      const rows = [answer].flat().filter((row) => (row?.id ?? null) !== null)
+      if (rows.length > 0 && txnId !== 'print') await vyxRowset.updateRowset(listName(folder), actionOf(txnId), rows)
+      return rows
+    },
+  }
+
+  function routeOf({ doctypeId, businessId }: FolderRef): string {
+    const doctypes = vyxDoctypeService.forBusiness(businessId ?? vyxShell.getEnv().businessId)
+    return doctypes.queryDoctype<ClientConfig>(doctypeId, [{ clientConfig: 1 }])?.urls?.txn ?? '/txn/apply'
+  }
+}
+
+const actionOf = (txnId: string) => (txnId === 'create' || txnId === 'delete' ? txnId : 'upsert')
