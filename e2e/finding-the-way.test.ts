@@ -46,11 +46,9 @@ test('the keyboard alone leads from the login page to a record', async ({ page, 
     await expect(page.locator('ion-nav[data-moving]')).toHaveCount(0)
     for (let tries = 0; tries < 60; tries++) {
       await page.keyboard.press('Tab')
-      const focused = await page.evaluate(() => {
-        const element = document.activeElement!
-        const isAroundOthers = element.querySelector('button, [tabindex]') !== null
-        return isAroundOthers ? '' : element.textContent?.trim() || element.getAttribute('placeholder')
-      })
+      const focused = await page.evaluate(
+        () => document.activeElement?.textContent?.trim() || document.activeElement?.getAttribute('placeholder'),
+      )
       if (name.test(focused ?? '')) return
     }
     throw new Error(`Tab never reached ${name}.`)
@@ -67,10 +65,14 @@ test('the keyboard alone leads from the login page to a record', async ({ page, 
   }
   await page.keyboard.press('Enter')
   await expectHome(page)
-  for (const name of [/^Employees$/, /^Employees$/, /admin/]) {
+  for (const name of [/^Employees$/, /^Employees$/]) {
     await tabTo(name)
     await page.keyboard.press('Enter')
   }
+  await expect(onTop(page).getByText('- admin')).toBeVisible()
+  await tabTo(/- admin/)
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
   await expect(onTop(page).getByLabel('Login Name')).toHaveValue(firm.admin)
 })
 

@@ -37,18 +37,26 @@ test('a firm signs up, verifies its mail address and stands on its home screen',
   await expect(tile(page, 'Employees').locator('ion-icon')).toBeVisible()
 })
 
-test('a wrong password gives one sentence, and signing out leaves nothing behind', async ({ page, system }) => {
+test('a wrong password gives one sentence; signing in and out reaches every tab and leaves nothing behind', async ({
+  page,
+  context,
+  system,
+}) => {
   const firm = await makeFirm(system)
   await page.goto('/')
   await signIn(page, { ...firm, password: 'wrong' })
   expect(await readMessage(page)).toBe('Brixholm Handle, Employee Id or Password is wrong.')
   await expect(page.getByLabel('Employee Id')).toHaveValue(firm.admin)
+  const otherTab = await context.newPage()
+  await otherTab.goto('/')
+  await expect(otherTab.getByRole('button', { name: 'Sign In' })).toBeVisible()
   await signIn(page, firm)
   await expectHome(page)
+  await expectHome(otherTab)
 
   await page.getByRole('button', { name: 'Settings' }).click()
   await page.locator('ion-popover').getByRole('button', { name: 'Logout' }).click()
-  await expect(page.getByRole('button', { name: 'Sign In' })).toBeVisible()
+  for (const tab of [page, otherTab]) await expect(tab.getByRole('button', { name: 'Sign In' })).toBeVisible()
   expect(await page.evaluate(() => Object.keys(localStorage))).toEqual([])
 })
 

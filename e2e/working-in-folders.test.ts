@@ -148,7 +148,7 @@ test('every folder opens, and says so when it is empty', async ({ page, system }
     await expect(onTop(page).getByRole('heading', { level: 1, name: container })).toBeVisible()
     const folders = await onTop(page).getByRole('main').getByRole('button').allInnerTexts()
     for (const folder of folders.map((name) => name.trim()).filter((name) => !others.includes(name))) {
-      await tile(page, folder).click()
+      await onTop(page).getByRole('main').getByRole('button', { name: folder, exact: true }).click()
       await expect(onTop(page).locator('.record-list')).toContainText(/There are no|\[ ?\d+ ?\]/)
       await onTop(page).getByRole('button', { name: 'Back' }).click()
     }
@@ -178,4 +178,37 @@ test('a long list is walked by keyboard, jumped through and searched', async ({ 
   await expect(position).toHaveText('1 / 1')
   await onTop(page).getByRole('searchbox').fill('1')
   await expect(onTop(page)).toContainText('No District match this search.')
+})
+
+test('in a folder that another firm shares everything reaches that firm, and the own one stays untouched', async ({ page, system }) => {
+  const [owner, partner] = [await makeFirm(system), await makeFirm(system)]
+  await create(owner.ask, 'partners', 'Partner', { bxhandle: partner.handle, groups: ['customers'] })
+  await create(owner.ask, 'holidays', 'Day of the owner')
+  await create(partner.ask, 'holidays', 'Day of the partner')
+  const { businessId } = (await owner.ask('/shells/list')).result[0].env
+  const shared = (id: string) => [id, { id, sharedGroups: ['customers'] }]
+  const edits = { [`folders.folder.${businessId}.holidays.txn`]: Object.fromEntries(['list', 'view', 'create', 'edit'].map(shared)) }
+  await owner.ask('/settings/applyTransaction', { txnId: 'edit', userInput: { edits, scope: 'business' } })
+  const offers = await partner.ask('/notifications/list')
+  await partner.ask('/settings/applyTransaction', { txnId: 'subscribeFolder', userInput: offers.result[0].attributes })
+  const namesOf = async ({ ask }: typeof owner) =>
+    (await ask('/txn/list', { filters: { doctypeId: 'holidays' } })).result.map(({ name }: { name: string }) => name)
+
+  await openFolder(page, partner, 'Partners')
+  await onTop(page)
+    .getByRole('button', { name: `Guards of ${owner.handle}` })
+    .click()
+  await onTop(page).getByRole('button', { name: 'Business Holidays' }).click()
+  await expect(rows(page)).toHaveText([/Day of the owner/])
+  await rows(page).click()
+  await onTop(page).getByLabel('Name', { exact: true }).fill('Diwali')
+  await onTop(page).getByRole('button', { name: 'Save' }).click()
+  await expect(rows(page)).toHaveText([/Diwali/])
+  await rows(page).click({ delay: 700 })
+  await page.getByRole('menuitem', { name: 'Copy as New' }).click()
+  await onTop(page).getByLabel('Name', { exact: true }).fill('Holi')
+  await onTop(page).getByRole('button', { name: 'Save' }).click()
+  await expect(rows(page)).toHaveText([/Holi/, /Diwali/])
+  expect(await namesOf(owner)).toEqual(['Holi', 'Diwali'])
+  expect(await namesOf(partner)).toEqual(['Day of the partner'])
 })

@@ -55,15 +55,9 @@ const neverOnRecords = ['create', 'view', 'list', 'generatePayroll', 'generateIn
 
 /** The transactions that every record permits, each as its last record defines it. */
 export function transactionsForAll(rights: TxnDef[][]): TxnDef[] {
-  const found = new Map<string, { txn: TxnDef; count: number }>()
-  for (const txns of rights) {
-    for (const txn of new Map(txns.map((each) => [each.id, each])).values()) {
-      const known = found.get(txn.id)
-      if (known) Object.assign(known, { txn, count: known.count + 1 })
-      else found.set(txn.id, { txn, count: 1 })
-    }
-  }
-  return [...found.values()].filter(({ count }) => count === rights.length).map(({ txn }) => txn)
+  let common = rights[0] ?? []
+  for (const txns of rights) if (txns !== common) common = common.flatMap(({ id }) => txns.find((txn) => txn.id === id) ?? [])
+  return common
 }
 
 /** What takes a record away stands last, where nobody hits it by mistake. */

@@ -1,6 +1,6 @@
 import type { Row } from 'app/data/vyx-rowset'
 import type { TxnDef } from 'core/lib/vyx-doctypes'
-import { type ComputedRef, computed, ref, shallowReactive } from 'vue'
+import { onScopeDispose, ref, shallowRef, triggerRef } from 'vue'
 import { transactionsForAll } from './folder-menu'
 import type { Folder } from './folder-service'
 
@@ -12,49 +12,60 @@ export type Selection = ReturnType<typeof createSelection>
 /** The selected records of one list, and what may be done with all of them. */
 export function createSelection(folder: Folder) {
   const mode = ref<SelectionMode>()
-  /** The rights of a record are asked for once, and again when it has changed. */
-  const records = shallowReactive(new Map<unknown, { row: Row; rights: ComputedRef<TxnDef[]> }>())
-  const permitted = computed(() => transactionsForAll([...records.values()].map(({ rights }) => rights.value)))
+  /** What the user may do with each record. It is asked for once, and again when the record has changed. */
+  const rights = shallowRef(new Map<unknown, TxnDef[]>())
+  /** What he may do with all of them; one more record only narrows it. */
+  let common: TxnDef[] | undefined
+
+  const stop = folder.services.events.on('vyxRowsetUpdated', ({ action, data }) => {
+    if (action !== 'update' || !data || !rights.value.has(data.id)) return
+    rights.value.set(data.id, folder.permittedTxns(data))
+    common = undefined
+    triggerRef(rights)
+  })
+  onScopeDispose(stop, true)
 
   return {
     get mode() {
       return mode.value
     },
     get count() {
-      return records.size
+      return rights.value.size
     },
     get ids() {
-      return [...records.keys()]
+      return [...rights.value.keys()]
     },
     get permittedTxns() {
-      return permitted.value
+      const { value } = rights
+      common ??= transactionsForAll([...value.values()])
+      return common
     },
-    has: (row: Row) => records.has(row.id),
+    has: (row: Row) => rights.value.has(row.id),
     /** Starts or ends the selection of single records. */
-    toggleSeveral() {
-      change(mode.value === 'several' ? undefined : 'several')
-    },
+    toggleSeveral: () => change(mode.value === 'several' ? undefined : 'several'),
     /** Takes the given records, or ends the selection. */
-    toggleAll(rows: Row[]) {
-      change(mode.value === 'all' ? undefined : 'all')
-      if (mode.value) for (const row of rows) add(row)
-    },
+    toggleAll: (rows: Row[]) => (mode.value === 'all' ? change() : change('all', rows)),
     /** Takes a record in or out. After "all" one goes on by single records. */
     toggleRow(row: Row) {
-      if (!records.delete(row.id)) add(row)
+      if (rights.value.delete(row.id)) common = undefined
+      else add(row)
       mode.value = 'several'
+      triggerRef(rights)
     },
-    end: () => change(undefined),
+    end: () => change(),
   }
 
-  function change(next?: SelectionMode) {
-    records.clear()
+  function change(next?: SelectionMode, rows: Row[] = []) {
+    common = undefined
+    rights.value = new Map()
     mode.value = next
+    for (const row of rows) add(row)
   }
 
   function add(row: Row) {
     if ((row.id ?? null) === null) return
-    const rights = computed(() => folder.permittedTxns(folder.services.vyxRowset.follow(row)))
-    records.set(row.id, { row, rights })
+    const txns = folder.permittedTxns(row)
+    common = common && rights.value.size > 0 ? transactionsForAll([common, txns]) : undefined
+    rights.value.set(row.id, txns)
   }
 }

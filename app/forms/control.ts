@@ -1,5 +1,5 @@
-import { computed, type InjectionKey, inject, type Ref } from 'vue'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { computed, customRef, type InjectionKey, inject } from 'vue'
 import { pathOf } from './field-list'
 import type { RecordForm } from './record-form'
 
@@ -23,10 +23,11 @@ export function useControl<Value = unknown>(props: ControlProps) {
   const path = computed(() => pathOf(props.field))
   return {
     path,
-    value: computed({
+    // Not computed: a text may change a record in place, which is then still the same for whoever compares.
+    value: customRef<Value | null | undefined>(() => ({
       get: () => props.form.value<Value>(path.value),
       set: (value) => props.form.write(path.value, value),
-    }) as Ref<Value | null | undefined>,
+    })),
     isLocked: computed(() => props.form.isLocked(props.field)),
     attributes: computed(() => ({
       id: ids?.input,

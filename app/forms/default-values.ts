@@ -1,12 +1,16 @@
 /** What new records start with, in the form in which the field's control would store it. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { pathOf, typeOf, valueFields } from './field-list'
+import { isSheet, pathOf, typeOf } from './field-list'
 import { chosenOptions, firstOption, givenOptions } from './options'
 
-/** Writes the defaults of fields that have no value. A null is a value: somebody left the field empty. */
+/**
+ * Writes the defaults of fields that have no value. A null is a value: somebody left the field empty. What lies on a sheet
+ * gets its defaults when the sheet is opened.
+ */
 export function fillDefaults(fields: FieldDef[], record: object): void {
-  for (const field of valueFields(fields)) {
+  for (const field of fields) {
+    if (isSheet(field) || typeOf(field) === 'link') continue
     const before = vyxUtility.getObjectValueByKey(record, pathOf(field))
     const value = (defaultOf[typeOf(field)] ?? plainDefault)(field, before)
     if (value !== undefined && value !== before) vyxUtility.setObjectValueByKey(record, pathOf(field), value)

@@ -1,5 +1,5 @@
-import { expect, it } from 'vitest'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { expect, it } from 'vitest'
 import { displayText, pickedTexts, summaryText } from './display-text'
 
 const product = { id: 7, name: 'Supervisor for the night shift', attributes: { customFields: { code: '<b>S1</b>' } } }
@@ -17,7 +17,12 @@ const cases: [string, FieldDef, unknown, string][] = [
   ['a stored key', { type: 'select', textField: 'label', source: { data: [{ id: 'M', label: 'Male' }] } }, 'M', 'Male'],
   ['a formatted number', { type: 'number', format: '%.2f' }, 12.5, '12.50'],
   ['a list of lines', { type: 'recordset', recordDef: columns }, [{ qty: 2, rate: 5, kids: [] }], 'Qty:2, Rate:5'],
-  ['picked records, each value cut by itself', { type: 'docpicker', textFields: { code: true, name: true } }, [product], '<b>S1</b>/Supervisor for the n...'],
+  [
+    'picked records, each value cut by itself',
+    { type: 'docpicker', textFields: { code: true, name: true } },
+    [product],
+    '<b>S1</b>/Supervisor for the n...',
+  ],
   ['files', { type: 'media' }, [4, 5], '2 files'],
   ['a password', { type: 'password' }, 'secret', '••••••'],
 ]

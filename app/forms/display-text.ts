@@ -2,6 +2,7 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { displayFilters, formatBusinessDate } from 'core/utils/vyx-template'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { getCheckboxValues } from './checkbox-values'
 import { pathOf, typeOf } from './field-list'
 import { findOption, givenOptions } from './options'
 
@@ -67,13 +68,12 @@ const textOf: Record<string, TextOf> = {
       .filter((option) => value[option.value] === true)
       .map(({ text }) => text)
       .join(', '),
-  checkbox({ data, label }, value) {
-    const ticked = (data as Members | undefined)?.trueValue ?? true
-    return value === ticked ? 'Yes' : typeof value === 'boolean' ? 'No' : (value ?? label)
-  },
+  checkbox: ({ data }, value) => (value === getCheckboxValues(data).value.trueValue ? 'Yes' : 'No'),
   recordset: ({ recordDef }, lines: Members[], timezone) =>
     lines
-      .flatMap((line) => (recordDef ?? []).filter((column) => typeOf(column) !== 'recordset').map((column) => [column, line[column.id!]] as const))
+      .flatMap((line) =>
+        (recordDef ?? []).filter((column) => typeOf(column) !== 'recordset').map((column) => [column, line[column.id!]] as const),
+      )
       .map(([column, value]) => `${column.label}:${displayText(column, value, timezone)}`)
       .join(', '),
   media: (_field, files) => filesText([files].flat()),
@@ -127,7 +127,8 @@ export function pickedValue(row: object, shownField: FieldDef, timezone?: string
   return displayText(shownField, vyxUtility.getObjectValueByKey(row, pathOf(shownField)) ?? memberOf(row, shownField.id!), timezone)
 }
 
-const memberOf = (row: object, id: string) => (row as Members)[id] ?? vyxUtility.getObjectValueByKey(row, ['attributes', 'customFields', id])
+const memberOf = (row: object, id: string) =>
+  (row as Members)[id] ?? vyxUtility.getObjectValueByKey(row, ['attributes', 'customFields', id])
 
 const listOf = (value: unknown) => ((value ?? '') === '' ? [] : [value].flat())
 
@@ -147,7 +148,7 @@ export function summaryText(values: unknown, fields: FieldDef | FieldDef[] | nul
 function summaryPart(field: FieldDef, value: any): string | undefined {
   const { label, data } = field
   const type = typeOf(field)
-  if (type.includes("propertysheet")) return label
+  if (type.includes('propertysheet')) return label
   if (type === 'checkboxgroup') {
     const ticked = Object.keys(value).filter((key) => value[key])
     return ticked.length > 0 ? `${label}: ${ticked.join(', ')}` : undefined
@@ -156,8 +157,12 @@ function summaryPart(field: FieldDef, value: any): string | undefined {
     const ends = (['type', 'min', 'max'] as const).filter((name) => isFilled((value as Members)[name]))
     return ends.length > 0 ? `${label}:- ${ends.map((name) => `${name}: ${(value as Members)[name]}`).join(', ')}` : undefined
   }
-  if (type === 'checkbox' || typeof value === 'boolean') return value === ((data as Members | undefined)?.trueValue ?? true) ? label : undefined
+  if (type === 'checkbox' || typeof value === 'boolean') return value === getCheckboxValues(data).value.trueValue ? label : undefined
   if (type === 'recordset') return undefined
-  if (type === 'select') return `${label} : ${[value].flat().map((each) => (each as Members)?.value ?? optionText(field, each)).join(', ')}`
+  if (type === 'select')
+    return `${label} : ${[value]
+      .flat()
+      .map((each) => (each as Members)?.value ?? optionText(field, each))
+      .join(', ')}`
   return `${label} : ${typeof value === 'string' ? displayFilters().vyxTruncate!(value, 10) : displayText(field, value)}`
 }

@@ -7,7 +7,11 @@ const values = (record: Row) => (record.attributes as { customFields: Row }).cus
 const customFields = (fields: Row, overrides?: Row) => ({ attributes: { customFields: fields, ...(overrides && { overrides }) } })
 
 const mill = { id: 5, name: 'Mill', ...customFields({ city: 'Pune', locationItems: [{ city: 'Pune' }, { city: 'Goa' }] }) }
-const contract = { id: 12, name: 'Yearly', ...customFields({ rate: 100, customerId: [mill] }, { 'attributes.customFields.customerId[0]:5': customFields({ city: 'Nashik' }) }) }
+const contract = {
+  id: 12,
+  name: 'Yearly',
+  ...customFields({ rate: 100, customerId: [mill] }, { 'attributes.customFields.customerId[0]:5': customFields({ city: 'Nashik' }) }),
+}
 const rosterFields = { contractId: { type: 'docpicker', datasource: 'contractId' } }
 
 const contractPath = 'attributes.customFields.contractId'
@@ -16,7 +20,10 @@ const ofContract = `${contractPath}[0]:12`
 const ofCustomer = `${contractPath}[0].${customerPath}[0]:5`
 
 function openRoster() {
-  const roster = createRecordForm({ folder: testFolder('blank', rosterFields), row: { id: 1, ...customFields({ contractId: [contract] }) } })
+  const roster = createRecordForm({
+    folder: testFolder('blank', rosterFields),
+    row: { id: 1, ...customFields({ contractId: [contract] }) },
+  })
   return { roster, open: () => openIn(roster, contractPath) }
 }
 
@@ -74,7 +81,12 @@ describe('values that differ for one record', () => {
 })
 
 it('moves with the lines of a list', () => {
-  const overrides = { 'items[0].site[0]:1': { a: 0 }, 'items[1].site[0]:1': { a: 1 }, 'items[12].site[0]:1': { a: 12 }, 'itemsOld[2]:3': { a: 2 } }
+  const overrides = {
+    'items[0].site[0]:1': { a: 0 },
+    'items[1].site[0]:1': { a: 1 },
+    'items[12].site[0]:1': { a: 12 },
+    'itemsOld[2]:3': { a: 2 },
+  }
   expect(overridesWithoutLine(overrides, 'items', 1)).toEqual({
     'items[0].site[0]:1': { a: 0 },
     'items[11].site[0]:1': { a: 12 },

@@ -24,7 +24,12 @@ const openedAt = new WeakMap<RecordForm, OverridePoint>()
 export const overridesOf = (record: unknown) => vyxUtility.getObjectValueByKey<Overrides>(record, overridesPath) ?? {}
 
 /** "overridden" once the record holds values of its own, "overridable" where it could. */
-export function overrideState(form: RecordForm, { overrideFields }: FieldDef, path: string, position: number): 'none' | 'overridable' | 'overridden' {
+export function overrideState(
+  form: RecordForm,
+  { overrideFields }: FieldDef,
+  path: string,
+  position: number,
+): 'none' | 'overridable' | 'overridden' {
   const overrides = form.value<Overrides>(overridesPath) ?? {}
   const isOverridden = Object.entries(overrides).some(([key, value]) => key.startsWith(`${path}[${position}]`) && value !== null)
   return isOverridden ? 'overridden' : allowsSome(overrideFields) ? 'overridable' : 'none'
@@ -51,8 +56,13 @@ export function openDocument(form: RecordForm, path: string, position: number): 
   const base = vyxUtility.clone(document)
   vyxUtility.merge(base, vyxUtility.clone(outer?.inherited[key]))
   const inherited = overridesOf(document)
-  const handedDown = Object.entries(overridesOf(form.record)).flatMap(([each, value]) => (each.startsWith(`${place}.`) ? [[each.slice(place.length + 1), value]] : []))
-  vyxUtility.setObjectValueByKey(base, 'attributes.overrides', { ...vyxUtility.clone(inherited), ...vyxUtility.clone(Object.fromEntries(handedDown)) })
+  const handedDown = Object.entries(overridesOf(form.record)).flatMap(([each, value]) =>
+    each.startsWith(`${place}.`) ? [[each.slice(place.length + 1), value]] : [],
+  )
+  vyxUtility.setObjectValueByKey(base, 'attributes.overrides', {
+    ...vyxUtility.clone(inherited),
+    ...vyxUtility.clone(Object.fromEntries(handedDown)),
+  })
   const values = vyxUtility.clone(base)
   vyxUtility.merge(values, vyxUtility.clone(overridesOf(form.record)[key]))
   return { base, values, point: { form, place, inherited } }
@@ -64,7 +74,11 @@ export const noteOpenedAt = (form: RecordForm, point: OverridePoint) => void ope
 /** Stores the differences, and nothing else, in the record and in all records around it. */
 export function storeOverride(fields: FieldDef[], { base, point }: OpenedDocument, values: Row): void {
   const changes = differences(fields, base, values)
-  for (let at: OverridePoint | undefined = point, place = point.place; at; at = openedAt.get(at.form), place = at ? `${at.place}.${place}` : place) {
+  for (
+    let at: OverridePoint | undefined = point, place = point.place;
+    at;
+    at = openedAt.get(at.form), place = at ? `${at.place}.${place}` : place
+  ) {
     const key = keyOf(place, base)
     const overrides = overridesOf(at.form.record)
     if (changes || overrides[key]) at.form.write(overridesPath, { ...overrides, [key]: changes ?? null })
@@ -96,7 +110,8 @@ const isEmptyPart = (value: unknown) => vyxUtility.isObject(value) && Object.key
 
 /** Merged over a document, a list that is shorter would cut the document's own, and a hole would empty its line. */
 function filled(part: unknown, whole: unknown): unknown {
-  if (Array.isArray(part) && Array.isArray(whole)) return whole.map((each, at) => (at in part ? filled(part[at], each) : vyxUtility.isObject(each) ? {} : each))
+  if (Array.isArray(part) && Array.isArray(whole))
+    return whole.map((each, at) => (at in part ? filled(part[at], each) : vyxUtility.isObject(each) ? {} : each))
   if (!vyxUtility.isObject(part) || Array.isArray(part)) return part
   return Object.fromEntries(Object.entries(part).map(([name, member]) => [name, filled(member, (whole as Row | undefined)?.[name])]))
 }

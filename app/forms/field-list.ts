@@ -1,7 +1,8 @@
 /** The definitions of a form's fields: what is missing in them, and how the shown ones follow those that were evaluated. */
-import { shallowReactive } from 'vue'
+
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { shallowReactive } from 'vue'
 
 /** Some definitions give the type as a record whose first key names it. */
 export function typeOf({ type }: FieldDef): string {

@@ -9,7 +9,9 @@ import { overridesPath } from './sent-values'
 /** A list inside an entry that has no columns of its own holds entries of the same kind. */
 export function lineColumns({ recordDef, pathField }: FieldDef): FieldDef[] {
   const columns = recordDef ?? []
-  return columns.map((column) => (typeOf(column) === 'recordset' && !column.recordDef?.length ? { ...column, recordDef: columns, pathField } : column))
+  return columns.map((column) =>
+    typeOf(column) === 'recordset' && !column.recordDef?.length ? { ...column, recordDef: columns, pathField } : column,
+  )
 }
 
 /** What differed for the documents picked in the entry goes with it, and that of later entries moves up. */

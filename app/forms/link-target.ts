@@ -1,9 +1,9 @@
-import type { FieldDef, TxnDef } from 'core/lib/vyx-doctypes'
-import { vyxExpressionUtils } from 'core/utils/vyx-expression-utils'
 import { folderRef } from 'app/data/folder-ref'
 import { folderService } from 'app/folders/folder-service'
 import type { Services } from 'app/services'
 import { fullPagePath, hasPage } from 'app/shell/pages'
+import type { FieldDef, TxnDef } from 'core/lib/vyx-doctypes'
+import { vyxExpressionUtils } from 'core/utils/vyx-expression-utils'
 import type { RecordForm, Row } from './record-form'
 
 export interface LinkTarget {
@@ -15,7 +15,10 @@ const inputPage = 'txn-ui.html'
 
 /** Where a link of a form leads, with the values that the record has now. Nothing where the user may not go. */
 export function linkTarget(services: Services, field: FieldDef, form: RecordForm): LinkTarget | undefined {
-  const target = field.dest && field.txnId ? txnTarget(services, field, form) : { page: field.partial ?? '', options: field.params ?? { row: form.record } }
+  const target =
+    field.dest && field.txnId
+      ? txnTarget(services, field, form)
+      : { page: field.partial ?? '', options: field.params ?? { row: form.record } }
   return target && hasPage(fullPagePath(target.page)) ? { ...target, page: fullPagePath(target.page) } : undefined
 }
 
@@ -30,7 +33,9 @@ function txnTarget(services: Services, field: FieldDef, form: RecordForm): LinkT
 
   const valuesFrom = (domain: 'txnUserInputs' | 'txnUserInputFilters', text: unknown): Row => {
     const written = (text as { data?: string } | null | undefined)?.data ?? text
-    return written ? (vyxExpressionUtils.lexprExportFn(dest.doctypes, domain, 'obj')(written as string, src!, ref.doctypeId, form.record) as Row) : {}
+    return written
+      ? (vyxExpressionUtils.lexprExportFn(dest.doctypes, domain, 'obj')(written as string, src!, ref.doctypeId, form.record) as Row)
+      : {}
   }
   const options = {
     label,

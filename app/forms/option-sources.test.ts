@@ -1,7 +1,7 @@
-import { describe, expect, it } from 'vitest'
-import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { createServices, type Services } from 'app/services'
 import { answering } from 'app/testing/answering'
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { describe, expect, it } from 'vitest'
 import { getCurrentCats } from './option-sources'
 import { createRecordForm } from './record-form'
 import { testFolder, turn } from './testing'
@@ -11,7 +11,9 @@ const rows = [
   { id: 2, name: 'Two' },
 ]
 
-function openApp(answers: Record<string, unknown> = { '/txn/list': { result: rows, rowCount: 5 }, '/countries': { result: rows, rowCount: 2 } }) {
+function openApp(
+  answers: Record<string, unknown> = { '/txn/list': { result: rows, rowCount: 5 }, '/countries': { result: rows, rowCount: 2 } },
+) {
   const http = answering(answers)
   const { doctypes } = testFolder('blank')
   const vyxShell = { getEnv: () => ({ businessId: 42, timezone: '+05:30' }) } as Services['vyxShell']
@@ -20,7 +22,11 @@ function openApp(answers: Record<string, unknown> = { '/txn/list': { result: row
   return { optionSources, asked: http.asked, filters: () => http.asked.map(({ body }) => body.filters) }
 }
 
-const fromFolder = (source: FieldDef['source'], keys?: FieldDef): FieldDef => ({ type: 'select', source: { service: 'vyxTrackingService', ...source }, ...keys })
+const fromFolder = (source: FieldDef['source'], keys?: FieldDef): FieldDef => ({
+  type: 'select',
+  source: { service: 'vyxTrackingService', ...source },
+  ...keys,
+})
 
 it('answers options of the definition, and fields without any, asking nobody', async () => {
   const { optionSources, asked } = openApp()
@@ -32,15 +38,42 @@ it('answers options of the definition, and fields without any, asking nobody', a
 
 describe('what is asked', () => {
   const customer = { id: 3, name: 'A "quoted" name' }
-  const form = createRecordForm({ folder: testFolder('contracts'), row: { id: 1, attributes: { customFields: { customerId: [customer] } } } })
-  const shared = { ...form, record: form.record, folder: { ...form.folder!, ref: { doctypeId: 'contracts', businessId: 17, shared: true } } }
+  const form = createRecordForm({
+    folder: testFolder('contracts'),
+    row: { id: 1, attributes: { customFields: { customerId: [customer] } } },
+  })
+  const shared = {
+    ...form,
+    record: form.record,
+    folder: { ...form.folder!, ref: { doctypeId: 'contracts', businessId: 17, shared: true } },
+  }
 
   const cases: [string, FieldDef, typeof form | undefined, object][] = [
-    ['a condition', fromFolder({ doctypeId: 'employees', filters: 'city == "Pune"' }), undefined, { brixel: 'city == "Pune"', doctypeId: 'employees' }],
-    ['a condition with values of the record', fromFolder({ doctypeId: 'employees', filters: 'name == {customerId[0].name}' }), form, { brixel: 'name == "A \\"quoted\\" name"', doctypeId: 'employees' }],
-    ['a map of states', fromFolder({ doctypeId: 'employees', filters: { status: { accepted: true, departed: true, left: false } } }), undefined, { status: ['accepted', 'departed'], doctypeId: 'employees' }],
+    [
+      'a condition',
+      fromFolder({ doctypeId: 'employees', filters: 'city == "Pune"' }),
+      undefined,
+      { brixel: 'city == "Pune"', doctypeId: 'employees' },
+    ],
+    [
+      'a condition with values of the record',
+      fromFolder({ doctypeId: 'employees', filters: 'name == {customerId[0].name}' }),
+      form,
+      { brixel: 'name == "A \\"quoted\\" name"', doctypeId: 'employees' },
+    ],
+    [
+      'a map of states',
+      fromFolder({ doctypeId: 'employees', filters: { status: { accepted: true, departed: true, left: false } } }),
+      undefined,
+      { status: ['accepted', 'departed'], doctypeId: 'employees' },
+    ],
     ['a folder of another business', fromFolder({ doctypeId: 'partners__17' }), undefined, { doctypeId: 'partners', targetBusinessId: 17 }],
-    ['a field that names the business', fromFolder({ doctypeId: 'partners' }, { absolute: true, targetBusinessId: 9 }), undefined, { doctypeId: 'partners', targetBusinessId: 9 }],
+    [
+      'a field that names the business',
+      fromFolder({ doctypeId: 'partners' }, { absolute: true, targetBusinessId: 9 }),
+      undefined,
+      { doctypeId: 'partners', targetBusinessId: 9 },
+    ],
     ['a form of a shared folder', fromFolder({ doctypeId: 'partners' }), shared, { doctypeId: 'partners', targetBusinessId: 17 }],
     ['an unknown service with a route', { type: 'select', source: { service: 'vyxNobody', url: '/txn/list' } }, undefined, {}],
   ]
@@ -71,7 +104,9 @@ it('tells of a failure and asks again', async () => {
   answers['/countries'] = { result: rows, rowCount: 2 }
   await list.retry()
   expect([list.failure, list.options.length]).toEqual([undefined, 2])
-  await expect(optionSources.translateDataValues({ type: 'select', source: { service: 'vyxNobody' } })).rejects.toThrow('Cannot decide the source')
+  await expect(optionSources.translateDataValues({ type: 'select', source: { service: 'vyxNobody' } })).rejects.toThrow(
+    'Cannot decide the source',
+  )
 })
 
 it('walks down a tree of categories', () => {

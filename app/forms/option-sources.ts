@@ -1,11 +1,11 @@
-import { computed, shallowReactive } from 'vue'
-import type { FieldDef, FieldSource } from 'core/lib/vyx-doctypes'
-import { vyxUtility } from 'core/utils/vyx-utility'
 import { type FolderRef, folderRef } from 'app/data/folder-ref'
 import { objectHash } from 'app/data/object-hash'
 import type { RowsetControlParams, RowsetParams } from 'app/data/vyx-rowset'
 import { folderService } from 'app/folders/folder-service'
 import type { Services } from 'app/services'
+import type { FieldDef, FieldSource } from 'core/lib/vyx-doctypes'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { computed, shallowReactive } from 'vue'
 import { typeOf } from './field-list'
 import { givenOptions, type Option } from './options'
 import type { RecordForm } from './record-form'
@@ -15,7 +15,7 @@ export interface OptionSources {
   /** The rows of a field at once, and again when they arrive or change. The list is shared: read only. */
   listFor(field: FieldDef, form?: SourceForm): OptionList
   /** The same for callers that wait. Rejects with the failure. */
-  translateDataValues(field: FieldDef, form?: SourceForm): Promise<readonly Option[]>
+  translateDataValues(field: FieldDef, form?: SourceForm): Promise<Option[]>
 }
 
 export interface OptionList {
@@ -118,7 +118,13 @@ export function createOptionSources(services: Services): OptionSources {
   }
 
   function answeredList(field: FieldDef): OptionList {
-    const state = shallowReactive({ options: [] as readonly Option[], isLoading: true, failure: undefined as string | undefined, more: 0, retry })
+    const state = shallowReactive({
+      options: [] as readonly Option[],
+      isLoading: true,
+      failure: undefined as string | undefined,
+      more: 0,
+      retry,
+    })
     retry()
     return state
 
@@ -129,11 +135,11 @@ export function createOptionSources(services: Services): OptionSources {
     }
   }
 
-  function rowsOf(name: string): readonly Option[] {
+  function rowsOf(name: string): Option[] {
     return (services.vyxRowset.arr(name) ?? []).filter((row) => row !== null)
   }
 
-  async function askService({ service, handler, type, by, args = [] }: FieldSource): Promise<readonly Option[]> {
+  async function askService({ service, handler, type, by, args = [] }: FieldSource): Promise<Option[]> {
     const offered = services[service as keyof Services] as unknown as Record<string, (type?: string) => Record<string, unknown>>
     const answer = offered[handler!]!(type)[by!]
     return (typeof answer === 'function' ? await answer.apply(offered, args) : answer) ?? []
@@ -168,7 +174,8 @@ export function createOptionSources(services: Services): OptionSources {
 
 /** The folder that a field lists or picks from: that of another business when the field or its form names one. */
 export function folderOf({ doctype, doctypeId, absolute, targetBusinessId, source }: FieldDef, form?: SourceForm): FolderRef | undefined {
-  const named = (doctype as string | undefined) || doctypeId || source?.doctypeId || (filterRecord(source?.filters).doctypeId as string | undefined)
+  const named =
+    (doctype as string | undefined) || doctypeId || source?.doctypeId || (filterRecord(source?.filters).doctypeId as string | undefined)
   if (!named) return undefined
   const { businessId } = folderRef(named)
   return folderRef(named, businessId ?? (absolute ? targetBusinessId : form?.folder?.ref.businessId))

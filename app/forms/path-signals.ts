@@ -1,5 +1,5 @@
-import { type ShallowRef, shallowRef } from 'vue'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { type ShallowRef, shallowRef } from 'vue'
 
 /** Lets controls follow single places of a plain record, which the core changes without telling anybody. */
 export interface PathSignals {

@@ -1,9 +1,10 @@
 /** The folder that a picker picks from, and what it shows of each record. */
-import type { FieldDef } from 'core/lib/vyx-doctypes'
-import { vyxUtility } from 'core/utils/vyx-utility'
+
 import { listName } from 'app/data/folder-ref'
 import { type Folder, folderService } from 'app/folders/folder-service'
 import type { Services } from 'app/services'
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { vyxUtility } from 'core/utils/vyx-utility'
 import { shownFieldIds } from './display-text'
 import { completeFields } from './field-list'
 import { fillFilter, filterRecord, folderOf, type SourceForm } from './option-sources'
@@ -43,7 +44,12 @@ export const pickedKey = (field: FieldDef, picked: unknown) =>
   String(vyxUtility.isObject(picked) ? optionKey({ ...field, valueField: field.valueField || 'id' }, picked as Row) : picked)
 
 /** Filters, links and saved views hold ids alone. Their records come with one request; what is gone stays an id. */
-export async function fetchPicked(services: Services, folder: Folder, field: FieldDef, picked: (Row | string | number)[]): Promise<unknown[]> {
+export async function fetchPicked(
+  services: Services,
+  folder: Folder,
+  field: FieldDef,
+  picked: (Row | string | number)[],
+): Promise<unknown[]> {
   const ids = picked.filter((each) => !vyxUtility.isObject(each))
   const name = `${listName(folder.ref)}__ids${ids.join('x')}`
   const { doctypeId, businessId } = folder.ref

@@ -1,7 +1,8 @@
 /** Lines of a new record that are made by picking records and entering quantities. */
-import { reactive } from 'vue'
+
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { reactive } from 'vue'
 import { optionKey } from './options'
 import type { Row } from './record-form'
 
@@ -64,7 +65,9 @@ export function createPrefilledLines({ picker, inputs }: PrefillPlan): Prefilled
     lines() {
       const picked = [...entries].filter(([, { isPicked }]) => isPicked)
       const rank = (key: string) => (/^\d+$/.test(key) ? Number(key) : Number.POSITIVE_INFINITY)
-      return picked.sort(([one], [other]) => (rank(one) === rank(other) ? 0 : rank(one) - rank(other))).map(([, { line }]) => vyxUtility.clone(line))
+      return picked
+        .sort(([one], [other]) => (rank(one) === rank(other) ? 0 : rank(one) - rank(other)))
+        .map(([, { line }]) => vyxUtility.clone(line))
     },
   }
 

@@ -30,7 +30,11 @@ describe('what a save sends', () => {
   const age = { type: 'number', label: 'Age' }
   const site = { type: 'docpicker', label: 'Site', datasource: 'customerId' }
   const folder = testFolder('blank', { age, site, note: { type: 'text', label: 'Note' }, seen: { type: 'date', label: 'Seen' } })
-  const stored = { id: 5, name: 'Visit', attributes: { customFields: { age: 30, note: 'calm', site: [mill], seen: '2027-01-01T18:30:00.000Z' } } }
+  const stored = {
+    id: 5,
+    name: 'Visit',
+    attributes: { customFields: { age: 30, note: 'calm', site: [mill], seen: '2027-01-01T18:30:00.000Z' } },
+  }
 
   const cases: [string, (form: RecordForm) => void, unknown][] = [
     ['nothing was touched', () => {}, {}],
@@ -180,16 +184,29 @@ describe('lines', () => {
     expect(form.changes()).toEqual({ name: 'Renamed' })
   })
 
+  it('sends no choice for an option that a text made without a key', () => {
+    const contractItems = [{ qty: 1, uom: { id: null } }]
+    const form = createRecordForm({ folder: testFolder('contracts'), context: 'create', row: ownFields({ contractItems }) })
+    expect((form.changes() as any).attributes.customFields.contractItems[0].uom).toBeNull()
+  })
+
   it('offers each contract line the sites of the customer and the shifts of its own site', () => {
     const shift = (site: string, shiftCode: string) => ({ locationCode: { id: site, name: site }, shiftCode })
-    const customer = { id: 3, ...ownFields({ locationItems: [{ locationCode: 'gate' }, { locationCode: 'yard' }], shiftItems: [shift('gate', 'day'), shift('yard', 'night')] }) }
+    const customer = {
+      id: 3,
+      ...ownFields({
+        locationItems: [{ locationCode: 'gate' }, { locationCode: 'yard' }],
+        shiftItems: [shift('gate', 'day'), shift('yard', 'night')],
+      }),
+    }
     const site = (id: string) => ({ locationCode: { id, name: id } })
     const row = { id: 9, ...ownFields({ customerId: [customer], contractItems: [site('gate'), site('yard')] }) }
     const form = createRecordForm({ folder: testFolder('contracts'), context: 'edit', row })
     const columns = form.fields.find(({ id }) => id === 'contractItems')!.recordDef!
     const offered = (index: number) => {
       const line = form.part(path(`contractItems[${index}]`), columns)
-      const options = (id: string) => (line.fields.find((field) => field.id === id)!.source!.data as { id: string }[]).map((option) => option.id)
+      const options = (id: string) =>
+        (line.fields.find((field) => field.id === id)!.source!.data as { id: string }[]).map((option) => option.id)
       return [options('locationCode'), options('shiftCode')]
     }
     expect([offered(0), offered(1)]).toEqual([

@@ -1,9 +1,9 @@
-import { shallowReactive, shallowRef, toRaw } from 'vue'
+import type { BusinessDoctypes } from 'app/data/doctypes'
+import type { FolderRef } from 'app/data/folder-ref'
 import type { CompiledFields, FieldDef } from 'core/lib/vyx-doctypes'
 import { newRecord } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import type { BusinessDoctypes } from 'app/data/doctypes'
-import type { FolderRef } from 'app/data/folder-ref'
+import { shallowReactive, shallowRef, toRaw } from 'vue'
 import { fillDefaults } from './default-values'
 import { completeFields, followFields, followStates, isShown, linksFirst, pathOf, valueFields } from './field-list'
 import { createPathSignals } from './path-signals'
@@ -20,6 +20,8 @@ export interface RecordForm {
   /** "create", "edit", "view", "filter", or a transaction of the folder. */
   readonly context: string
   readonly folder?: FormFolder
+  /** What the question for the fields is asked with, beside the record. */
+  readonly inputs?: Row
   /** Of a form that shows a picked document: what may differ for the record that picks it. */
   readonly overrideFields?: Row
   /** Goes up with every recalculation. */
@@ -101,6 +103,9 @@ export class InvalidForm extends Error {
 /** Questions of ordinary folders whose answer does not depend on the record. */
 const fixedQueries = ['fields', 'filterFields', 'filterEditorFields', 'userInputFields', 'generateInvoiceFields']
 
+/** A filter is never wrong, can ask for what nobody may change, and holds only what was entered. */
+const leftOutOfFilters = ['expr', 'readonlyExpr', 'validExpr']
+
 export function createRecordForm(options: FormOptions): RecordForm {
   const { folder, context = 'edit', query = 'fields', overrideFields } = options
   const doctypeId = folder?.ref.doctypeId ?? ''
@@ -140,6 +145,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
       fields: shown,
       context,
       folder,
+      inputs: options.inputs,
       overrideFields,
       get revision() {
         return revision.value
@@ -226,7 +232,11 @@ export function createRecordForm(options: FormOptions): RecordForm {
       definitions = linksFirst(completeFields(askFields(plain)))
       compiled = compile(doctypes, definitions)
       // A field that has just come up, because another one was filled in.
-      if (isNew) fillDefaults(definitions.filter((field) => !known.has(pathOf(field))), plain)
+      if (isNew)
+        fillDefaults(
+          definitions.filter((field) => !known.has(pathOf(field))),
+          plain,
+        )
     }
     doctypes.evaluateFields(doctypeId, definitions, evaluationInputs())
   }
@@ -237,8 +247,8 @@ export function createRecordForm(options: FormOptions): RecordForm {
   }
 
   function evaluationInputs() {
-    // Several records are computed by the server, each for itself. A filter is never wrong.
-    const excludeProps = standsForSeveral ? ['expr'] : context === 'filter' ? ['validExpr'] : []
+    // Several records are computed by the server, each for itself.
+    const excludeProps = context === 'filter' ? leftOutOfFilters : standsForSeveral ? ['expr'] : []
     return { row: plain, lookup: {}, transpiledFns: compiled, selTxn: context, excludeProps }
   }
 
@@ -256,6 +266,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
     const own = { before, follow: () => line && followFields(shown, lineFields(line, given)) }
     const begin = () => {
       if (line && isAdded) addLine(line, given)
+      else if (!line && isNew && !isLocked) fillDefaults(given, plain)
       recalculate()
     }
     parts.add(own)
@@ -298,10 +309,13 @@ export function createRecordForm(options: FormOptions): RecordForm {
   /** The columns of a list as fields of one of its lines: the texts are worked out for this line alone. */
   function lineFields({ listPath, index }: Line, columns: FieldDef[]): FieldDef[] {
     const list = definitions?.find((field) => pathOf(field) === listPath)
-    const own = (list?.recordDef ?? columns).map((column) => ({ ...column, source: column.source && { ...column.source } }))
+    const own = columns.map((column) => ({ ...column, source: column.source && { ...column.source } }))
     if (list && folder) {
       const inputs = { ...evaluationInputs(), editIdx: index }
-      folder.doctypes.evaluateFields(doctypeId, [{ ...list, recordDef: own }], { ...inputs, excludeProps: ['expr', ...inputs.excludeProps] })
+      folder.doctypes.evaluateFields(doctypeId, [{ ...list, recordDef: own }], {
+        ...inputs,
+        excludeProps: ['expr', ...inputs.excludeProps],
+      })
     }
     return own.map((column) => ({ ...column, type: column.type || 'text', path: `${listPath}[${index}].${column.id}` }))
   }

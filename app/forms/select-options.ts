@@ -35,14 +35,17 @@ function offered(field: FieldDef, rows: readonly Option[]): readonly Option[] {
   const [list] = splitTextField(field)
   const { path } = field.source ?? {}
   const [first] = rows
-  const lines = path ? vyxUtility.getObjectValueByKey(first, `${path}.${list}`) : (first?.[list] ?? vyxUtility.getObjectValueByKey(first, `attributes.customFields.${list}`))
+  const lines = path
+    ? vyxUtility.getObjectValueByKey(first, `${path}.${list}`)
+    : (first?.[list] ?? vyxUtility.getObjectValueByKey(first, `attributes.customFields.${list}`))
   return Array.isArray(lines) ? lines.map((line, id) => ({ ...line, id })) : []
 }
 
 /** A cell template makes an option read as its value would in a list. */
 function labelMaker(field: FieldDef): (row: Option) => string {
   const textField = isListOption(field) ? splitTextField(field)[1] : field.textField || 'text'
-  const plain = (row: Option) => String(vyxUtility.getObjectValueByKey(row, textField) ?? row.label ?? row.name ?? row.text ?? optionKey(field, row) ?? '')
+  const plain = (row: Option) =>
+    String(vyxUtility.getObjectValueByKey(row, textField) ?? row.label ?? row.name ?? row.text ?? optionKey(field, row) ?? '')
   const keepsText = field.primaryFilterId && Array.isArray(field.source?.data)
   if (!field.cellTemplate || keepsText || field.dataExpr) return plain
   const id = field.id ?? ''

@@ -1,7 +1,7 @@
 /** What a form sends: picked records and options as their keys, and of a stored record only what changed. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { pathOf, valueFields } from './field-list'
+import { pathOf, typeOf, valueFields } from './field-list'
 
 type Row = Record<string, unknown>
 
@@ -11,8 +11,24 @@ const bookkeeping = ['rowIndex', '_ident', 'rowCount', 'showLoader', 'isRowDirty
 export function wholeRecord(fields: FieldDef[], record: Row): Row {
   const sent = vyxUtility.clone(record)
   for (const name of bookkeeping) delete sent[name]
-  vyxUtility.normalizeReferencedRows(plainFields(fields), sent)
-  return sent
+  return withKeys(fields, sent)
+}
+
+/** Picked records and options give way to their keys. An option without one, which a text has made, is no choice. */
+function withKeys(fields: FieldDef[], record: Row): Row {
+  // The core writes paths into the definitions it is given; those on screen are not to be touched.
+  vyxUtility.normalizeReferencedRows(
+    fields.map((field) => ({ ...field })),
+    record,
+  )
+  for (const list of fields.filter((field) => typeOf(field) === 'recordset')) {
+    const lines = vyxUtility.getObjectValueByKey(record, pathOf(list))
+    const selects = (list.recordDef ?? []).filter((column) => typeOf(column) === 'select' && !column.allowMultiple)
+    for (const line of Array.isArray(lines) ? (lines as Row[]) : []) {
+      for (const { id } of selects) if (vyxUtility.isObject(line[id!])) line[id!] = null
+    }
+  }
+  return record
 }
 
 export interface Comparison {
@@ -74,12 +90,8 @@ function sentValue(field: FieldDef, record: Row): unknown {
   if (!vyxUtility.isObject(value)) return value
   const part = {}
   vyxUtility.setObjectValueByKey(part, path, vyxUtility.clone(value))
-  vyxUtility.normalizeReferencedRows(plainFields([field]), part)
-  return vyxUtility.getObjectValueByKey(part, path)
+  return vyxUtility.getObjectValueByKey(withKeys([field], part), path)
 }
-
-/** The core writes paths into the definitions it is given; those on screen are not to be touched. */
-const plainFields = (fields: FieldDef[]) => fields.map((field) => ({ ...field }))
 
 function isSameValue(one: unknown, other: unknown): boolean {
   return (isNothing(one) && isNothing(other)) || vyxUtility.isEqual(one, other)

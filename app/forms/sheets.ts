@@ -1,7 +1,8 @@
 /** Fields that stand on a page of their own, behind one line of the form. */
+
+import type { Navigator } from 'app/shell/navigator'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import type { Navigator } from 'app/shell/navigator'
 import { summaryText } from './display-text'
 import { pathOf, sheetFields, valueFields } from './field-list'
 import type { RecordForm } from './record-form'
@@ -21,11 +22,15 @@ export function holdsValues(form: RecordForm, sheet: FieldDef): boolean {
 export const openSheet = (navigator: Navigator, form: RecordForm, sheet: FieldDef, isLocked: boolean) =>
   navigator.push('partials/property-sheet-repeater.html', { form, sheet, isLocked })
 
-/** Of a group of which only one sheet counts: the values of the others go, except what the chosen one holds as well. */
-export function dropOtherSheets(form: RecordForm, sheets: FieldDef[], chosen: FieldDef): void {
-  const kept = new Set(valueFields(sheetFields(chosen)).map(pathOf))
-  for (const field of sheets.filter((sheet) => sheet !== chosen).flatMap((sheet) => valueFields(sheetFields(sheet)))) {
-    const path = pathOf(field)
-    if (!kept.has(path) && (vyxUtility.getObjectValueByKey(form.record, path) ?? null) !== null) form.write(path, null)
+/**
+ * Of a group of which only one sheet counts, the values of the others go. Sheets may share a place: what stands there belongs
+ * to the sheet that was open before.
+ */
+export function dropOtherSheets(form: RecordForm, sheets: FieldDef[], chosen: FieldDef, before = chosen): void {
+  const pathsOf = (sheet: FieldDef) => valueFields(sheetFields(sheet)).map(pathOf)
+  const kept = new Set(before === chosen ? pathsOf(chosen) : [])
+  for (const path of sheets.filter((sheet) => sheet !== chosen).flatMap(pathsOf)) {
+    if (!kept.has(path) && (vyxUtility.getObjectValueByKey(form.record, path) ?? null) !== null)
+      form.write(path, form.context.startsWith('create') ? undefined : null)
   }
 }

@@ -1,9 +1,9 @@
+import type { BusinessDoctypes } from 'app/data/doctypes'
+import { folderRef } from 'app/data/folder-ref'
 import { newBusinessArgs } from 'core/brxl/testing/new-business'
 import { bindDoctypes, compiledFolder, createDoctypes, type FieldDef, type FolderRow } from 'core/lib/vyx-doctypes'
 import { createExpressionService } from 'core/utils/vyx-expression'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import type { BusinessDoctypes } from 'app/data/doctypes'
-import { folderRef } from 'app/data/folder-ref'
 import type { FormFolder } from './record-form'
 
 /** A folder of a new business, with fields that a test adds to it. */

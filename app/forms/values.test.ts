@@ -1,12 +1,15 @@
-import { describe, expect, it } from 'vitest'
+import { objectHash } from 'app/data/object-hash'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { describe, expect, it } from 'vitest'
 import { fromBox, timeSpan, toBox } from './business-clock'
+import { getCheckboxValues } from './checkbox-values'
 import { fillDefaults } from './default-values'
 import { nameTreePaths, removeLine } from './lines'
 import { chosenOptions, findOption } from './options'
 import { createRecordForm, type Row } from './record-form'
 import { shownOptions } from './select-options'
 import { dropOtherSheets } from './sheets'
+import { fillTimeVarying, lookupTimeVaryingVal } from './time-varying'
 import { searchCondition } from './type-ahead'
 import { cleanText } from './typed-text'
 
@@ -76,7 +79,14 @@ describe('options', () => {
   })
 })
 
-const units = { type: [{ value: 'unit', conversionFactor: 1 }, { value: 'pair', conversionFactor: 2 }, { value: 'dozen', conversionFactor: 12 }, { value: 'date' }] }
+const units = {
+  type: [
+    { value: 'unit', conversionFactor: 1 },
+    { value: 'pair', conversionFactor: 2 },
+    { value: 'dozen', conversionFactor: 12 },
+    { value: 'date' },
+  ],
+}
 const choices = { data: [{ id: 'a' }, { id: 'b' }] }
 describe('defaults', () => {
   const cases: [FieldDef, Row, unknown][] = [
@@ -107,11 +117,16 @@ it.each([
 ])('%j typed under %j', (text, constraints, shown, stored) => expect(cleanText(text, constraints)).toEqual({ shown, stored }))
 
 it('searches with the typed text as a literal', () => {
-  expect(searchCondition('employees', 'employeeName', 'a"b')).toBe('employeeName icontains "a\\"b" or beltNoPicker[0].beltNo icontains "a\\"b"')
+  expect(searchCondition('employees', 'employeeName', 'a"b')).toBe(
+    'employeeName icontains "a\\"b" or beltNoPicker[0].beltNo icontains "a\\"b"',
+  )
 })
 
 it('takes a line out of its list, with what differed for it', () => {
-  const row = { items: [{ n: 1 }, { n: 2 }, { n: 3 }], attributes: { overrides: { 'items[0].p[0]:1': { a: 1 }, 'items[2].p[0]:1': { a: 3 } } } }
+  const row = {
+    items: [{ n: 1 }, { n: 2 }, { n: 3 }],
+    attributes: { overrides: { 'items[0].p[0]:1': { a: 1 }, 'items[2].p[0]:1': { a: 3 } } },
+  }
   const form = createRecordForm({ fields: [{ id: 'items', type: 'recordset' }], row })
   removeLine(form, 'items', 0)
   expect(form.changes()).toEqual({
@@ -133,4 +148,46 @@ it('drops what the other sheets hold, and nothing whose name only begins alike',
   const [a, b] = form.fields[0]!.data as FieldDef[]
   dropOtherSheets(form, [a!, b!], b!)
   expect(form.changes()).toEqual({ kind: { a: { words: null } } })
+})
+
+it('drops a shared value of the sheet that was open before', () => {
+  const sheet = (id: string) => ({ id, type: 'propertysheet', data: [{ id: 'source', path: 'source' }] })
+  const form = createRecordForm({
+    fields: [{ id: 'kind', type: 'propertysheet-radio', data: [sheet('a'), sheet('b')] }],
+    row: { source: 'of a' },
+  })
+  const [a, b] = form.fields[0]!.data as FieldDef[]
+  dropOtherSheets(form, [a!, b!], a!)
+  expect(form.record.source).toBe('of a')
+  dropOtherSheets(form, [a!, b!], b!, a)
+  expect(form.record.source).toBeNull()
+})
+
+it.each([
+  ['Yes', 'Yes', 'Yes', ''],
+  [{ value: 'Y', text: 'Agree' }, 'Agree', 'Y', ''],
+  [{ value: { trueValue: 1, falseValue: 0 }, text: 'One' }, 'One', 1, 0],
+  [{ text: 'Plain', trueValue: 'Y' }, 'Plain', 'Y', false],
+  [undefined, undefined, true, false],
+])('a box defined by %j', (data, text, trueValue, falseValue) => {
+  expect(getCheckboxValues(data)).toEqual({ text, value: { trueValue, falseValue } })
+})
+
+it('finds the value that counts at a day, and begins a list with that of the document', () => {
+  const rates = [
+    { effectiveDate: '2027-02-01', value: 2 },
+    { effectiveDate: '2027-01-01', value: 1 },
+  ]
+  const at = (day: string) => lookupTimeVaryingVal(rates, new Date(day))
+  expect([at('2026-12-31'), at('2027-01-20'), at('2027-02-01')]).toEqual([null, 1, 2])
+  const values = {}
+  fillTimeVarying([{ id: 'rate', timeVarying: true }], values, { rate: rates }, new Date('2027-01-20'))
+  expect(values).toEqual({ rate: [{ effectiveDate: '2027-01-20T00:00:00.000Z', value: 1 }] })
+})
+
+it('gives equal filters the same digest, in whatever order they were written', () => {
+  const digest = objectHash({ city: 'Pune', at: { from: 1, to: [2, 3] } })
+  expect(objectHash({ at: { to: [2, 3], from: 1 }, city: 'Pune' })).toBe(digest)
+  expect(objectHash({ at: { to: [3, 2], from: 1 }, city: 'Pune' })).not.toBe(digest)
+  expect(digest).toMatch(/^[a-z\d]+$/)
 })

@@ -1,6 +1,7 @@
 import { createServices } from 'app/services'
 import { answering } from 'app/testing/answering'
 import { businessId, newBusinessArgs } from 'core/brxl/testing/new-business'
+import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { bench, describe } from 'vitest'
 
 const { bsettings, env } = newBusinessArgs()
@@ -21,5 +22,28 @@ describe(`settings of ${(text.length / 1e6).toFixed(1)} MB`, () => {
 
   bench('JSON.parse', () => {
     JSON.parse(text)
+  })
+})
+
+const http = answering({
+  '/shells/list': { result: [{ id: 5, env: { ...env, businessId } }], rowCount: 1 },
+  '/shells/business-env-list': { result: [{ id: businessId, bsettings }], rowCount: 1 },
+})
+const { vyxShell, vyxDoctypeService } = createServices({ http })
+await vyxShell.loadEnvironment()
+
+function openFolder() {
+  const doctypes = vyxDoctypeService.forBusiness(businessId)
+  const fields = doctypes.queryDoctype<FieldDef[]>('employees', [{ fields: 1 }], [[{ selTxn: 'edit' }]])!
+  const { customField } = doctypes.compiledFolder('employees', 'edit')
+  doctypes.evaluateFields('employees', fields, { row: { attributes: { customFields: {} } }, transpiledFns: customField, selTxn: 'edit' })
+}
+
+describe('opening a record of a folder', () => {
+  bench('for the second time', openFolder)
+
+  bench('for the first time', () => {
+    vyxShell.updateBsettings(businessId, { ...vyxShell.getBsettings() })
+    openFolder()
   })
 })

@@ -1,3 +1,4 @@
+import { summaryText } from 'app/forms/display-text'
 import type { Services } from 'app/services'
 import { displayFilters, type Filter, vyxTemplate } from 'core/utils/vyx-template'
 
@@ -6,6 +7,7 @@ export function createFilters({ config, vyxShell }: Pick<Services, 'config' | 'v
   return {
     ...displayFilters(vyxShell.getEnv().timezone),
     vyxCompile: (message) => fillMessage(message, config.webServerBaseUrl),
+    vyxPrettyPrint: summaryText,
   }
 }
 

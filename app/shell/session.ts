@@ -1,3 +1,4 @@
+import { readTimeout } from 'app/data/http'
 import type { Services } from 'app/services'
 import { shallowRef } from 'vue'
 import { restart } from './restart'
@@ -72,7 +73,7 @@ export function createSession({ dialogs, http, localStore }: Services): Session 
   }
 
   async function verifySession(): Promise<SessionRow> {
-    const row = await http.post<SessionRow>('/auth/verifySession', {}).catch(() => {
+    const row = await http.post<SessionRow>('/auth/verifySession', {}, { timeout: readTimeout }).catch(() => {
       throw new Error('Unable to verify session')
     })
     if (toNumber(row.employeeId) === current.value.employeeId) return row
@@ -87,7 +88,7 @@ export function createSession({ dialogs, http, localStore }: Services): Session 
       ...stored,
       employeeId: toNumber(stored.employeeId),
       businessId: toNumber(stored.businessId),
-      groups: stored.groups ? JSON.parse(stored.groups) : undefined,
+      groups: readList(stored.groups),
     }
   }
 
@@ -128,4 +129,13 @@ function readRow({ employeeId, businessId, addressbookMemberName, businessName, 
 function toNumber(id: unknown): number | undefined {
   const number = Number.parseInt(String(id), 10)
   return Number.isNaN(number) ? undefined : number
+}
+
+/** A damaged text shall not keep the app from starting. */
+function readList(text = 'null'): string[] | undefined {
+  try {
+    return JSON.parse(text) ?? undefined
+  } catch {
+    return undefined
+  }
 }

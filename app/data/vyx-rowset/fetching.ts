@@ -1,7 +1,7 @@
 import { RequestError, readTimeout } from 'app/data/http'
 import type { Services } from 'app/services'
-import type { ListReply, RowsetArgs } from '.'
 import type { PageRange } from './pages'
+import type { ListReply, RowsetArgs } from './types'
 
 /** Lists that no route serves. Stored definitions name them, so only those of this table can be reached. */
 export const listFunctions: Record<string, (services: Services, args: Record<string, unknown>) => Promise<ListReply>> = {}

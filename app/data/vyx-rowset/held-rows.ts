@@ -1,6 +1,6 @@
-import type { Row } from '.'
 import { copyContent, overwrite } from './row-content'
 import { rowKeyReader } from './row-keys'
+import type { Row } from './types'
 
 /** What a local change did to one row. */
 export interface RowChange {

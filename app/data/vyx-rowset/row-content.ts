@@ -1,4 +1,4 @@
-import type { Row } from '.'
+import type { Row } from './types'
 
 /** A copy for the store. What is frozen never changes, so it is shared: settings of a business take megabytes. */
 export function copyContent<Value>(value: Value): Value {
@@ -6,19 +6,23 @@ export function copyContent<Value>(value: Value): Value {
   if (Array.isArray(value)) return value.map(copyContent) as Value
   if (value instanceof Date) return value.toISOString() as Value
   const copy: Row = {}
-  for (const name of namesOf(value as Row)) {
+  for (const name in value) {
     const member = (value as Row)[name]
-    if (member !== undefined && typeof member !== 'function') copy[name] = copyContent(member)
+    if (isContent(name, member)) copy[name] = copyContent(member)
   }
   return copy as Value
 }
 
+/** What the store itself writes into a row; no answer of the server has it. */
+const marks = new Set(['_ident', 'rowIndex', 'rowCount', 'dirty'])
+
 /** Gives `held` a copy of the content of `fresh`. It keeps its own records and lists, so that their holders see the new values. */
 export function overwrite(held: Row, fresh: Row) {
-  for (const name of Object.keys(held)) if (fresh[name] === undefined) delete held[name]
-  for (const name of namesOf(fresh)) {
+  for (const name in held) if (fresh[name] === undefined && !marks.has(name)) delete held[name]
+  for (const name in fresh) {
     const ours = held[name]
     const theirs = fresh[name]
+    if (ours === theirs || !isContent(name, theirs)) continue
     if (isOpenRecord(ours) && isOpenRecord(theirs)) overwrite(ours, theirs)
     else if (isOpenList(ours) && isOpenList(theirs)) refill(ours, theirs)
     else held[name] = copyContent(theirs)
@@ -30,8 +34,8 @@ function refill(list: unknown[], elements: unknown[]) {
   for (const element of elements) list.push(copyContent(element))
 }
 
-/** Assigning to this name would change what all records inherit. */
-const namesOf = (record: Row) => Object.keys(record).filter((name) => name !== '__proto__' && record[name] !== undefined)
+/** Assigning to "__proto__" would change what all records inherit. */
+const isContent = (name: string, member: unknown) => member !== undefined && typeof member !== 'function' && name !== '__proto__'
 
 const isOpenList = (value: unknown): value is unknown[] => Array.isArray(value) && !Object.isFrozen(value)
 

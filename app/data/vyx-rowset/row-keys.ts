@@ -1,4 +1,4 @@
-import type { Row } from '.'
+import type { Row } from './types'
 
 /** The key of a row by the names of its key fields: "id", or "businessId, id". */
 export function rowKeyReader(uniqueKey: string): (row: Row) => string {

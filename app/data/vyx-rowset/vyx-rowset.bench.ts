@@ -1,7 +1,7 @@
 import { createServices } from 'app/services'
 import { answering } from 'app/testing/answering'
 import { bench, describe } from 'vitest'
-import type { Row } from '.'
+import type { Row } from './types'
 
 const record = (id: number, hours = 8): Row => ({
   id,

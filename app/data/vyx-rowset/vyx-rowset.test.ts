@@ -3,7 +3,7 @@ import { RequestError } from 'app/data/http'
 import { createServices } from 'app/services'
 import { answering } from 'app/testing/answering'
 import { expect, test, vi } from 'vitest'
-import type { Row } from '.'
+import type { Row } from './types'
 
 type Controls = { offset: number; limit: number; rowCount: number | null }
 

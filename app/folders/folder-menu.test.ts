@@ -1,0 +1,84 @@
+import { folderRef } from 'app/data/folder-ref'
+import { expect, test } from 'vitest'
+import { folderMenu, selectionMenu, transactionsForAll } from './folder-menu'
+import { folderService } from './folder-service'
+import { createSelection } from './selection'
+import { settingsOf, startApp } from './testing'
+
+const view = (title: string) => ({ title, doctypeId: 'leaves' })
+const names = (entries: { name: string }[]) => entries.map(({ name }) => name)
+
+test.each([
+  [
+    ['A', 'B', 'C'],
+    ['New Leaves', 'Filter', 'A', 'B', 'C'],
+  ],
+  [
+    ['A', 'B', 'C', 'D', 'E'],
+    ['New Leaves', 'Filter', 'A', 'B', 'C', 'more...'],
+  ],
+])('with the saved views %j the menu shows %j', async (titles, expected) => {
+  const { services } = await startApp({ settings: Object.fromEntries(titles.map((title) => [settingsOf('filter', title), view(title)])) })
+  const menu = folderMenu(folderService(services, folderRef('leaves')))
+  expect(names(menu).slice(0, expected.length)).toEqual(expected)
+  expect(menu.every(({ params }) => params.doctypeId === 'leaves' && params.label)).toBe(true)
+})
+
+test('a page that does not exist yet is not offered', async () => {
+  const { services } = await startApp()
+  expect(names(folderMenu(folderService(services, folderRef('payslips'))))).not.toContain('Payslip Model')
+})
+
+test('what all records permit, as the last one defines it', () => {
+  const txns = (...ids: string[]) => ids.map((id) => ({ id, label: `${id} ${ids.length}` }))
+  expect(transactionsForAll([txns('edit', 'delete', 'approve'), txns('edit', 'delete')])).toEqual(txns('edit', 'delete'))
+  expect(transactionsForAll([txns('edit'), txns('approve')])).toEqual([])
+  expect(transactionsForAll([])).toEqual([])
+})
+
+test('the steps follow each change of the selection and of its records', async () => {
+  const { services } = await startApp()
+  const folder = folderService(services, folderRef('leaves'))
+  const leave = (id: number, status: string) => ({ id, attributes: { customFields: { leaveStatus: { id: status } } } })
+  const [one, two] = [leave(1, 'created'), leave(2, 'approved')]
+  const selection = createSelection(folder)
+  const steps = () => names(selectionMenu(folder, selection.permittedTxns))
+  expect(steps()).toEqual([])
+  selection.toggleSeveral()
+  selection.toggleRow(one)
+  expect(steps()).toEqual(['Edit', 'Approve', 'Reject', 'Delete'])
+  selection.toggleRow(two)
+  expect(steps()).toEqual(['Edit', 'Delete'])
+  selection.toggleRow(two)
+  expect(steps()).toEqual(['Edit', 'Approve', 'Reject', 'Delete'])
+  selection.end()
+
+  selection.toggleAll([one, two])
+  expect([selection.mode, selection.ids]).toEqual(['all', [1, 2]])
+  selection.toggleRow(one)
+  expect([selection.mode, selection.ids]).toEqual(['several', [2]])
+})
+
+test('the rights of a selected record are asked for once, and again when it has changed', async () => {
+  const row = { id: 1, attributes: { customFields: { leaveStatus: { id: 'created' } } } }
+  const { services } = await startApp({ answers: { '/txn/list': { result: [row], rowCount: 1 } } })
+  const folder = folderService(services, folderRef('leaves'))
+  folder.rowset()
+  await expect.poll(() => services.vyxRowset.arr('leavesList')?.length).toBe(1)
+  let asked = 0
+  const counting: typeof folder.permittedTxns = (record) => {
+    asked++
+    return folder.permittedTxns(record)
+  }
+  const selection = createSelection({ ...folder, permittedTxns: counting })
+  selection.toggleRow(services.vyxRowset.arr('leavesList')![0]!)
+  selection.toggleRow({ id: 2 })
+  void selection.permittedTxns
+  void selection.permittedTxns
+  expect(asked).toBe(2)
+  const approved = { id: 1, attributes: { customFields: { leaveStatus: { id: 'approved' } } } }
+  await services.vyxRowset.updateRowset('leavesList', 'upsert', [approved])
+  selection.toggleRow({ id: 2 })
+  expect(selection.permittedTxns.map(({ id }) => id)).not.toContain('approve')
+  expect(asked).toBe(3)
+})

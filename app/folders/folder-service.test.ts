@@ -1,0 +1,69 @@
+import { folderRef } from 'app/data/folder-ref'
+import { expect, test } from 'vitest'
+import { folderService } from './folder-service'
+import { settled, startApp } from './testing'
+
+const leave = (id: number, name = `Leave ${id}`) => ({ id, name, type: 'leaves' })
+
+test('an answer reaches the lists of the folder that was asked, and each of its copies', async () => {
+  const answers = {
+    '/txn/list': ({ filters }: { filters: { doctypeId: string } }) =>
+      filters.doctypeId === 'leaves' ? { result: [leave(2), leave(1)], rowCount: 2 } : { result: [leave(1, 'Not a leave')], rowCount: 1 },
+    '/txn/apply': [leave(1, 'Changed')],
+  }
+  const { services, asked } = await startApp({ answers })
+  const leaves = folderService(services, folderRef('leaves'))
+  const others = folderService(services, folderRef('holidays'))
+  const names = [leaves.takeListName(), leaves.takeListName()]
+  for (const name of names) leaves.rowset({}, name)
+  others.rowset()
+  await settled()
+  await leaves.applyTransaction({ txnId: 'approve', id: 1, userInput: { id: 1 } })
+  expect(names).toEqual(['leavesList', 'leavesList__2'])
+  for (const name of names) expect(services.vyxRowset.arr(name)!.map((row) => row!.name)).toEqual(['Leave 2', 'Changed'])
+  expect(services.vyxRowset.arr('holidaysList')![0]!.name).toBe('Not a leave')
+  expect(asked.at(-1)!.body).toEqual({ txnId: 'approve', id: 1, userInput: { id: 1 }, doctypeId: 'leaves' })
+  leaves.giveListName('leavesList')
+  expect(leaves.takeListName()).toBe('leavesList')
+})
+
+test('list requests carry conditions only: ids in place of records, and nothing empty', async () => {
+  const { services, asked } = await startApp()
+  const values = {
+    ...{
+      name: '',
+      txnDate: null,
+      template: 'list',
+      previewTemplate: '<b>{{ row.name }}</b>',
+      gridCols: [{ id: 'a' }],
+      orderBy: { value: 'name' },
+    },
+    attributes: {
+      customFields: { employeeId: [{ id: 7, name: 'Ravi' }], leaveStatus: { id: 'created', label: 'Created' }, leaveType: [] },
+    },
+  }
+  folderService(services, folderRef('leaves')).rowset(values)
+  await settled()
+  const customFields = { employeeId: [7], leaveStatus: 'created' }
+  expect(asked[0]!.body.filters).toEqual({ doctypeId: 'leaves', orderBy: 'name', attributes: { customFields } })
+  expect(values.attributes.customFields.employeeId).toEqual([{ id: 7, name: 'Ravi' }])
+})
+
+test('the own folder is the own folder, whether its business is named or not', async () => {
+  const { services } = await startApp()
+  const { businessId } = services.vyxShell.getEnv()
+  const named = folderService(services, folderRef('leaves', businessId))
+  expect(named).toBe(folderService(services, folderRef('leaves')))
+  expect([named.ref.shared, named.rowsetParams().name]).toEqual([false, 'leavesList'])
+})
+
+test('a record that may only be viewed opens to view, and one that may not stays closed', async () => {
+  const { services } = await startApp({ groups: ['team'] })
+  const opened: unknown[] = []
+  services.navigator.push = async (address, options) => void opened.push([address, options!.txnId, options!.label])
+  const partners = folderService(services, folderRef('partners'))
+  expect(await partners.openRowDetails({ id: 4 }, 'edit')).toBe(true)
+  expect(await folderService(services, folderRef('leaves')).openRowDetails({ id: 4 }, 'edit')).toBe(false)
+  expect(opened).toEqual([['partials/tracking-details.html', 'view', 'Edit Partners']])
+  expect(services.dialogs.notice).toBeTruthy()
+})

@@ -1,0 +1,91 @@
+import { folderRef } from 'app/data/folder-ref'
+import { RequestError } from 'app/data/http'
+import { expect, test } from 'vitest'
+import { folderService } from './folder-service'
+import { type SavedForm, saveRecord } from './save-record'
+import { startApp } from './testing'
+
+type Values = Record<string, unknown>
+
+const record = (name: string, customFields: Values = {}) => ({ name, attributes: { customFields } })
+
+/** A server that stores a record once under its `reqId`; `fate` decides what becomes of the next answers. */
+async function start(doctypeId: string, ...fates: ('lost' | 'refused' | 'answered')[]) {
+  const stored: { reqId?: number; txnId: string; id: unknown; userInput: Values }[] = []
+  const apply = (body: (typeof stored)[number]) => {
+    const fate = fates.shift()
+    if (fate === 'refused') throw new RequestError('Not now.', 422)
+    if (!body.reqId || !stored.some(({ reqId }) => reqId === body.reqId)) stored.push(body)
+    if (fate === 'lost') throw new RequestError('No network connection')
+    return [{ id: 9, ...body.userInput }]
+  }
+  const place = { type: 'FeatureCollection', features: [{ properties: {} }] }
+  const { services, asked } = await startApp({ answers: { '/txn/apply': apply, '/nominatim/search': [place] } })
+  const folder = folderService(services, folderRef(doctypeId))
+  const form = (context: string, userInput: Values): SavedForm => ({
+    context,
+    fields: [],
+    record: userInput,
+    changes: () => structuredClone(userInput),
+  })
+  return { folder, form, stored, asked }
+}
+
+test('after a lost answer the first record is sent again, and what changed since follows as an edit', async () => {
+  const { folder, form, stored } = await start('holidays', 'lost', 'lost')
+  const typed = record('Diwali', { days: 1, place: 'Pune' })
+  const open = form('create', typed)
+  await expect(saveRecord(folder, open)).rejects.toThrow('No network connection')
+  await expect(saveRecord(folder, open)).rejects.toThrow('No network connection')
+  typed.name = 'Diwali and Puja'
+  typed.attributes.customFields = { days: 2 }
+  await saveRecord(folder, open)
+  expect(stored.map(({ txnId, id, userInput }) => ({ txnId, id, userInput }))).toEqual([
+    { txnId: 'create', id: null, userInput: record('Diwali', { days: 1, place: 'Pune' }) },
+    { txnId: 'edit', id: 9, userInput: record('Diwali and Puja', { days: 2, place: null }) },
+  ])
+})
+
+test('a refused record is sent anew, and another form makes another record', async () => {
+  const { folder, form, stored } = await start('holidays', 'refused')
+  const typed = record('Diwali')
+  const open = form('create', typed)
+  await expect(saveRecord(folder, open)).rejects.toThrow('Not now.')
+  typed.name = 'Holi'
+  await saveRecord(folder, open)
+  await saveRecord(folder, form('create', typed))
+  expect(stored.map(({ userInput }) => userInput.name)).toEqual(['Holi', 'Holi'])
+})
+
+const auto = { features: [{ properties: { auto: true } }] }
+const drawn = { features: [{ properties: { auto: false } }] }
+const pune = { city: 'Pune', state: 'Maharashtra' }
+
+test.each<[string, Values, Values, boolean]>([
+  ['no place yet', pune, {}, true],
+  ['another city', { ...pune, locationMarker: auto }, { city: 'Goa' }, true],
+  ['another city, but a place that somebody drew', { ...pune, locationMarker: drawn }, { city: 'Goa' }, false],
+  ['the same city', { ...pune, locationMarker: auto }, {}, false],
+  ['no state', { city: 'Pune' }, {}, false],
+])('an employee with %s', async (_name, stored, entered, isSearched) => {
+  const { folder, asked } = await start('employees')
+  const form = {
+    context: 'edit',
+    fields: [],
+    record: { id: 3, ...record('Ravi', { ...stored, ...entered }) },
+    changes: () => record('Ravi', { ...entered }),
+  }
+  await saveRecord(folder, form)
+  expect(asked.filter(({ route }) => route === '/nominatim/search')).toHaveLength(isSearched ? 1 : 0)
+  expect(Boolean(asked.at(-1)!.body.userInput.attributes.customFields.locationMarker)).toBe(isSearched)
+})
+
+test('sites in the same city share one search', async () => {
+  const { folder, form, asked } = await start('partners')
+  const sites = [pune, pune, { ...pune, city: 'Mumbai' }, { ...pune, location: drawn }]
+  await saveRecord(folder, form('create', record('Mill', { locationItems: sites })))
+  expect(asked.filter(({ route }) => route === '/nominatim/search')).toHaveLength(2)
+  const sent = asked.at(-1)!.body.userInput.attributes.customFields.locationItems as Values[]
+  expect(sent.map(({ location }) => Boolean(location))).toEqual([true, true, true, true])
+  expect(sent[3]!.location).toEqual(drawn)
+})
