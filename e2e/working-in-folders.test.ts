@@ -79,8 +79,6 @@ test('somebody without administrator rights keeps a view, and a colleague finds 
   await chooseAction(page, 'Filter')
   await onTop(page).locator('[data-field=customerId]').getByRole('button').first().click()
   await onTop(page).getByText('North Mill').click()
-  const pick = onTop(page).getByRole('button', { name: /^(Apply|Done|Save|OK|Select)/ })
-  if ((await pick.count()) > 0) await pick.first().click()
   await onTop(page)
     .getByLabel('Date', { exact: true })
     .fill(new Date(Date.now() + 5.5 * 3600_000).toISOString().slice(0, 10))
@@ -211,4 +209,18 @@ test('in a folder that another firm shares everything reaches that firm, and the
   await expect(rows(page)).toHaveText([/Holi/, /Diwali/])
   expect(await namesOf(owner)).toEqual(['Holi', 'Diwali'])
   expect(await namesOf(partner)).toEqual(['Day of the partner'])
+})
+
+test('a name that looks like markup is shown and searched as it stands', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const name = '"><b onclick=alert(1)>{{ 6 * 7 }}</b>'
+  await create(firm.ask, 'partners', name)
+  await openFolder(page, firm, 'Partners')
+  await onTop(page).getByRole('main').getByRole('button', { name: 'Partners', exact: true }).click()
+  await expect(rows(page)).toContainText(name)
+  await onTop(page).getByRole('searchbox').fill('onclick=alert(1)>{{')
+  await expect(onTop(page).getByTestId('position')).toHaveText('1 / 1')
+  await expect(rows(page)).toContainText(name)
+  await rows(page).click()
+  await expect(onTop(page).getByLabel('Name', { exact: true })).toHaveValue(name)
 })

@@ -43,9 +43,9 @@ export function selectionMenu(folder: Folder, txns: TxnDef[], label = folder.lab
 
 const needsOneRecord = ['create', 'view', 'list']
 
-/** The steps that a record page offers beside the one it was opened for. */
+/** The steps that a record page offers beside the one it was opened for. A new record, and several at once, have none. */
 export function recordMenu(folder: Folder, row: Record<string, unknown>, currentTxn: string): TxnDef[] {
-  if (Array.isArray(row.id)) return []
+  if ((row.id ?? null) === null || Array.isArray(row.id)) return []
   return deleteLast(folder.permittedTxns(row)).filter(
     ({ id }) => id !== currentTxn && !neverOnRecords.includes(id) && isReachable(folder, id),
   )

@@ -1,6 +1,6 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { reactive, toRaw } from 'vue'
+import { reactive, ref, toRaw } from 'vue'
 import { type FilterValues, filterConditions, plainFilterValues } from './filter-values'
 import type { Folder } from './folder-service'
 import { getPreviewTemplate, isReadable } from './row-preview'
@@ -29,14 +29,14 @@ export function createListView(folder: Folder, options: ListOptions, keep: (opti
   const name = folder.takeListName()
   const values = reactive(startValues(folder, options)) as FilterValues
   const search = searchField(folder)
-  let queryName = options.queryName
+  const queryName = ref(options.queryName)
 
   return {
     name,
     values,
     search,
     get queryName() {
-      return queryName
+      return queryName.value
     },
     /** The search box: one condition beside the others. */
     get searched() {
@@ -62,7 +62,7 @@ export function createListView(folder: Folder, options: ListOptions, keep: (opti
     apply,
     /** Shows other values under the folder's own name. */
     applyFilter() {
-      queryName = undefined
+      queryName.value = undefined
       apply()
     },
     close: () => folder.giveListName(name),
@@ -70,7 +70,7 @@ export function createListView(folder: Folder, options: ListOptions, keep: (opti
 
   function apply() {
     folder.rowset(toRaw(values), name)
-    keep({ queryName, filterParams: plainFilterValues(editorFields(folder), toRaw(values)), clearFilters: false })
+    keep({ queryName: queryName.value, filterParams: plainFilterValues(editorFields(folder), toRaw(values)), clearFilters: false })
   }
 }
 

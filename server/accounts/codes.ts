@@ -3,7 +3,7 @@ import { Refusal } from 'server/http/refusal'
 import type { System } from 'server/system'
 import { beginSteps, type Medium, type SentCode, type Steps, takeStep } from './anonymous-sessions'
 import { countTry } from './attempts'
-import { countryOf, india, plainNumber } from './countries'
+import { countryIdIn, india, plainNumber } from './countries'
 import { hashOf } from './session-ids'
 
 const minute = 60
@@ -22,8 +22,7 @@ interface Address {
 
 /** A mobile number or mail address in the one form in which accounts and codes compare it. */
 export function addressOf(medium: string, text: string, country: string | number = india): Address {
-  const countryId = countryOf(country)?.countryId
-  if (!countryId) throw new Refusal(422, 'Mobile numbers of this country cannot be used yet.')
+  const countryId = countryIdIn(country)
   const to = medium === 'mobile' ? plainNumber(text, countryId) : text.trim().toLowerCase()
   if (medium === 'mobile' && !/^\d{6,15}$/.test(to)) throw new Refusal(422, 'Please enter a mobile number.')
   if (medium === 'email' && !/^[^\s@<>,;"]+@[^\s@<>,;"]+\.[^\s@<>,;".]+$/.test(to)) throw new Refusal(422, 'Please enter an email address.')

@@ -1,3 +1,5 @@
+import { Refusal } from 'server/http/refusal'
+
 /** Countries whose mobile numbers can sign up. The ids are those that records hold. */
 export const mobileCountries = [
   { id: 52, countryId: 52, countryName: 'Canada', dialCode: '1', regionCode: 'CA' },
@@ -8,6 +10,13 @@ export const mobileCountries = [
 export const india = 116
 
 export const countryOf = (id: unknown) => mobileCountries.find((country) => country.id === Number(id || india))
+
+/** The id of a country as clients send it: the id or the row, nothing for India. */
+export function countryIdIn(value: unknown): number {
+  const country = countryOf((value as { id?: unknown } | null)?.id ?? value)
+  if (!country) throw new Refusal(422, 'Mobile numbers of this country cannot be used yet.')
+  return country.id
+}
 
 /** The digits of a mobile number as accounts hold them, without the country's code: "+91 98000 00000" is "9800000000". */
 export function plainNumber(mobile: unknown, countryId: unknown = india): string {

@@ -17,9 +17,9 @@ interface EmployeeRecord {
  * Brings the accounts of employees in step with their records, which were just stored, changed or marked as deleted.
  * A password, already hashed, moves from the record to the account. `except` is the session that makes the change.
  *
- * Refuses a login name that is taken, and the loss of the last administrator.
+ * Refuses a login name that is taken, and the loss of the last administrator. Answers whether it changed records itself.
  */
-export async function followEmployees(db: Db, businessId: number, employeeIds: number[], except?: string) {
+export async function followEmployees(db: Db, businessId: number, employeeIds: number[], except?: string): Promise<boolean> {
   const records = await db.rows<EmployeeRecord>(
     `select id, name, deleted_at is not null as deleted, fields ->> 'password' as password, fields ->> 'mobile' as mobile,
        vyx_number(fields ->> 'mobileCountryId') as "mobileCountryId", fields ->> 'emailId' as email
@@ -32,7 +32,24 @@ export async function followEmployees(db: Db, businessId: number, employeeIds: n
   if (withPassword.length) await movePasswords(db, withPassword)
   const signedOut = records.filter(({ password, deleted }) => password || deleted).map(({ id }) => id)
   if (signedOut.length) await endSessionsOf(db, signedOut, except)
+  const contacts = await followNumbers(db, businessId, employeeIds)
   await keepAdministrator(db, businessId)
+  return withPassword.length + contacts > 0
+}
+
+/** The address book shows the number that a person has now. By it he finds his own entry there. */
+async function followNumbers(db: Db, businessId: number, employeeIds: number[]): Promise<number> {
+  const changed = await db.rows(
+    `update applications.addressbook a
+     set attributes = a.attributes || jsonb_build_object('mobile', u.mobile, 'mobileCountryId', u.mobile_country_id), last_modified = now()
+     from directory.users u
+     where u.id = any($2::bigint[]) and u.mobile is not null and a.type = 'team' and a.attributes ->> 'userId' = u.id::text
+       and a.owner_business_id = $1 and a.deleted_at is null
+       and not a.attributes @> jsonb_build_object('mobile', u.mobile, 'mobileCountryId', u.mobile_country_id)
+     returning a.id`,
+    [businessId, employeeIds],
+  )
+  return changed.length
 }
 
 async function storeAccounts(db: Db, businessId: number, records: EmployeeRecord[]) {

@@ -4,6 +4,7 @@ import { PGlite, type PGliteOptions } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
 import { type Engine, numberParsers } from './engine'
 import { lockFolder } from './folder-lock'
+import { keepHouse } from './housekeeping'
 
 interface EmbeddedOptions {
   /** The data folder. Without one nothing is kept. */
@@ -21,6 +22,7 @@ export async function openEmbedded({ folder, copyOf }: EmbeddedOptions): Promise
       throw failure
     },
   )
+  const endHousekeeping = keepHouse(pglite)
   return {
     query: async <Row>(sql: string, values: unknown[]) => (await pglite.query<Row>(sql, values)).rows,
     transaction: (work) =>
@@ -33,6 +35,7 @@ export async function openEmbedded({ folder, copyOf }: EmbeddedOptions): Promise
         }),
       ),
     async close() {
+      await endHousekeeping()
       await pglite.close()
       if (unlock) unlock()
     },

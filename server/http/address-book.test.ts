@@ -110,6 +110,19 @@ describe.each(testEngines)('contacts, groups and devices on %s', (engine) => {
     expect((await apply(boss, 'groups', 'create', null, { id: 'nightShift', name: 'Anew' })).status).toBe(200)
   })
 
+  it('knows a person by the number in his record, and nobody who only enters it as his own', async () => {
+    const boss = await test.signUp('numbers', { mobile: '9845044444' })
+    const ravi = await joinAs(test, boss.businessId, 'ravi', ['team'])
+    const enter = (client: TestClient, id: number, mobile: string) =>
+      apply(client, 'employees', 'edit', id, { attributes: { customFields: { mobile, mobileCountryId: 116 } } })
+    expect((await enter(boss, boss.employeeId, '9845055555')).status).toBe(200)
+    const [own] = await list(boss, 'addressbook', { type: 'team' })
+    expect(own).toMatchObject({ mobile: '9845055555', mobileCountryId: 116 })
+    expect((await enter(ravi, ravi.employeeId, '9845055555')).status).toBe(200)
+    expect(await apply(ravi, 'addressbook', 'teamQuit', own.id)).toMatchObject(refused(403, 'may not'))
+    expect(await apply(boss, 'addressbook', 'teamQuit', own.id)).toMatchObject(refused(422, 'at least one administrator'))
+  })
+
   it('imports the contacts of a phone as far as they fit', async () => {
     const boss = await test.signUp('importing')
     const contact = { name: 'Blue Mill', contactPerson: 'Asha', mobile: '9000033333', countryCode: 'IN', state: 'Atlantis', city: 'Pune' }

@@ -21,8 +21,8 @@ function textOf(value: unknown): string {
 /** A business or record id as clients send it: a number or its digits. Nothing when it is missing. */
 export function idIn(value: unknown): number | undefined {
   if (value === undefined || value === null || value === '') return undefined
-  const id = Number(value)
-  if (!Number.isSafeInteger(id) || id < 0 || typeof value === 'object') throw new Refusal(400, 'This request cannot be read.')
+  const id = typeof value === 'object' ? Number.NaN : Number(value)
+  if (!Number.isSafeInteger(id) || id < 0) throw new Refusal(400, 'This request cannot be read.')
   return id
 }
 

@@ -1,14 +1,8 @@
 import type { FastifyInstance } from 'fastify'
-import { mobileCountries } from 'server/accounts/countries'
+import { commonLists } from 'server/records/common-lists'
 import type { System } from 'server/system'
 import { listOf, textsIn } from './body'
 import { perMinute } from './rate'
-
-const currencies = [
-  { id: 5, description: 'Indian Rupee' },
-  { id: 1, description: 'US Dollar' },
-  { id: 2, description: 'Canadian Dollar' },
-]
 
 /** Small answers that every visitor may have. */
 export function openRoutes(server: FastifyInstance, { config }: System) {
@@ -42,10 +36,7 @@ export function commonRoutes(server: FastifyInstance, { progress }: System) {
     return {}
   })
 
-  const countries = listOf(mobileCountries.map(({ regionCode: _, ...country }) => country))
-  server.post('/common/mobile-countries-list', async () => countries)
-  server.post('/common/countries-list', async () => countries)
-  server.post('/common/currencies-list', async () => listOf(currencies))
+  for (const [path, rows] of Object.entries(commonLists)) server.post(path, async () => listOf(rows))
 
   server.post('/settings/save-propertysheet-data', async () => ({}))
 }

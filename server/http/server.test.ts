@@ -37,6 +37,8 @@ describe('the server', () => {
     ['a list', '/dologin', [], 400],
     ['a record for a text', '/dologin', { bxhandle: { $ne: 1 } }, 400],
     ['a poisoned record', '/dologin', '{"__proto__": {"admin": true}}', 400],
+    ['a record that is no value', '/txn/list', '{"filters": {"id": {"toString": 1}}}', 400],
+    ['a character that no database keeps', '/dologin', '{"bxhandle": "a\\u0000"}', 422],
     ['too much', '/dologin', { password: 'x'.repeat(2 * 1024 * 1024) }, 413],
     ['a business id that is none', '/shells/business-env-list', { filters: { ownerBusinessId: 'x' } }, 400],
     ['an unknown address', '/nowhere', {}, 404],

@@ -9,6 +9,7 @@ import { appFiles } from './app-files'
 import { commonRoutes, openRoutes } from './common'
 import { environmentRoutes } from './environment'
 import { healthRoutes } from './health'
+import { readJsonBodies } from './json-body'
 import { laterRoutes } from './later'
 import { allowPhoneApp, pagePolicy } from './page-policy'
 import { recordRoutes } from './records'
@@ -48,7 +49,7 @@ export async function createServer(system: System): Promise<FastifyInstance> {
     if (status >= 500) console.error(request.method, request.routeOptions.url, error.stack)
     reply.code(status).send({ message })
   })
-  readEmptyBodies(server)
+  readJsonBodies(server)
   allowPhoneApp(server, config)
   await server.register(helmet, pagePolicy(config))
   await server.register(compress)
@@ -60,14 +61,6 @@ export async function createServer(system: System): Promise<FastifyInstance> {
     for (const family of signedInFamilies) await family(inside, system)
   })
   return server
-}
-
-/** Some requests of the app have nothing to say and still call it JSON. */
-function readEmptyBodies(server: FastifyInstance) {
-  const parse = server.getDefaultJsonParser('error', 'error')
-  server.addContentTypeParser('application/json', { parseAs: 'string' }, (request, text, done) =>
-    text === '' ? done(null, {}) : parse(request, text as string, done),
-  )
 }
 
 function answerTo(error: FastifyError | Refusal): { status: number; message: string } {

@@ -37,7 +37,7 @@ const idOf = (value: unknown) => (isRecord(value) ? value.id : value)
 
 /** "2024-01-31" names a day, and no moment in UTC. */
 function writtenDay(value: unknown): Date | undefined {
-  const [, year, month, day] = (typeof value === 'string' && /^(\d{4})-(\d\d)-(\d\d)$/.exec(value)) || []
+  const [, year, month, day] = (typeof value === 'string' && momentOf(value) && /^(\d{4})-(\d\d)-(\d\d)$/.exec(value)) || []
   return year === undefined ? undefined : new Date(Number(year), Number(month) - 1, Number(day))
 }
 
@@ -51,5 +51,11 @@ function momentOf(value: unknown): Date | undefined {
   if (!(typeof value === 'string' || typeof value === 'number' || value instanceof Date)) return undefined
   const moment = new Date(value)
   const year = moment.getUTCFullYear()
-  return year >= 1 && year < 9999 ? moment : undefined
+  return year >= 1 && year < 9999 && !isOffCalendar(value) ? moment : undefined
+}
+
+/** The engine takes 30 February for a day in March. */
+function isOffCalendar(value: unknown): boolean {
+  const [day] = (typeof value === 'string' && /^\d{4}-\d\d-\d\d/.exec(value)) || []
+  return day !== undefined && !new Date(`${day}T00:00Z`).toISOString().startsWith(day)
 }

@@ -4,10 +4,11 @@ import { vyxUtility } from 'core/utils/vyx-utility'
 import { Refusal } from 'server/http/refusal'
 import { isRecord, startOfDay, toInstant } from './dates'
 import type { Folder } from './folder'
-import { fieldId, fieldPath, isCustom } from './folder-plan'
+import { fieldId, fieldPath, folderPlan, isCustom } from './folder-plan'
 import { fieldsRead, hiddenFields } from './hidden-fields'
 import { attributePlace, columnPlace, type Place } from './places'
 import { booleanCondition } from './rights'
+import { optionIds } from './select-options'
 import { fieldTypeOf, isEmpty, labelOf, pickedFolder } from './values'
 
 export type Filters = Record<string, unknown>
@@ -133,34 +134,38 @@ export const unusableFilter = 'This filter cannot be used here.'
 
 /** Newest first, unless a field of the filters is named. Missing values come last. */
 export function listOrder(context: ListContext, { orderBy, orderDir }: Filters): string {
-  const { doctypes, folder, param, mayView } = context
+  const { doctypes, folder, mayView } = context
   if (isEmpty(orderBy)) return folder.table.named ? 'creation_date desc, id' : 'id desc'
   const field = filterFields(context).find((each) => [fieldId(each), fieldPath(each)].includes(String(orderBy)))
   if (!field) throw new Refusal(422, `This list cannot be ordered by "${orderBy}".`)
   const direction = orderDir === 'desc' ? 'desc' : 'asc'
   if (fieldId(field) === 'id') return `id ${direction}`
-  const place = (!isCustom(field) && columnOrders[fieldId(field)]) || storedOrder(folder, field, param)
+  const place = (!isCustom(field) && columnOrders[fieldId(field)]) || storedOrder(context, field)
   const isHidden = hiddenFields(doctypes, folder.args)(folder.id, field)
   return `${isHidden ? `case when ${mayView()} then ${place} end` : place} ${direction} nulls last, id`
 }
 
-/** The name by which people know a record. */
-const nameOf = (id: string) => `(
-  select lower(coalesce(named.attributes #>> '{customFields,employeeName}', named.name)) from applications.docs as named where named.id = ${id})`
+/** The name by which people know the record whose id stands in the list's own row. */
+const nameOf = (id: string, table: string) => `(
+  select lower(coalesce(named.attributes #>> '{customFields,employeeName}', named.name))
+  from (select ${id} as id) as wanted join ${table} as named on named.id = wanted.id)`
 
-const columnOrders: Record<string, string> = { name: 'lower(name)', txnDate: 'txn_date', createdBy: nameOf('created_by') }
+const columnOrders: Record<string, string> = { name: 'lower(name)', txnDate: 'txn_date', createdBy: nameOf('created_by', 'applications.docs') }
 
-/** Of a list the first line counts, of a range its begin, of picked records the first. */
-function storedOrder({ values }: Folder, field: FieldDef, param: Param): string {
+/** Of a list the first line counts, of a range its begin, of several choices the first. Options stand as in their list. */
+function storedOrder({ doctypes, folder, param }: ListContext, field: FieldDef): string {
   const path = vyxUtility.getPathTokens(fieldPath(field))
   if (path[0] === 'attributes') path.shift()
   if (field.recordsetId) path.splice(-1, 0, '0')
-  const further = { range: ['min'], docpicker: ['0'] }[field.type ?? ''] ?? []
-  const place = param([...path, ...further])
-  if (field.type === 'docpicker' && !values.isNamed(pickedFolder(field)))
-    return nameOf(`vyx_number(attributes #>> ${place}::text[])::bigint`)
-  const isText = !['number', 'docpicker', 'range'].includes(field.type ?? '')
-  return isText ? `lower(attributes #>> ${place}::text[])` : `(attributes #> ${place}::text[])`
+  if (field.type === 'range') path.push('min')
+  if (field.type === 'docpicker' || field.allowMultiple) path.push('0')
+  const place = `${param(path)}::text[]`
+  const text = `attributes #>> ${place}`
+  const picked = pickedFolder(field) && folderPlan(doctypes, folder.args, pickedFolder(field))?.table
+  if (picked && !picked.named) return nameOf(`vyx_number(${text})::bigint`, picked.name)
+  const options = field.type === 'select' ? optionIds(field) : []
+  if (options.length) return `array_position(${param(options)}::text[], ${text})`
+  return field.type === 'number' || field.type === 'range' ? `(attributes #> ${place})` : `lower(${text})`
 }
 
 /** One id or a list, as numbers, digits or records. */

@@ -106,7 +106,7 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
           runs: [{ min: '2024-01-30T18:30:00.000Z', max: '2024-02-02T18:30:00.000Z' }],
         },
       },
-      { name: "O'Neil", txnDate: '2024-02-28T18:30:00.000Z', createdBy: boss.employeeId, customFields: { rate: 50, status: 'gone' } },
+      { name: "O'Neil", txnDate: '2024-02-28T18:30:00.000Z', createdBy: boss.employeeId, customFields: { rate: 50, status: 'gone', customerId: [owner] } },
       {
         name: '100 done',
         txnDate: '2024-02-28T18:30:00.000Z',
@@ -161,6 +161,7 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
     [{ txnDate: { max: '2024-02-01' } }, [0]],
     [{ period: { min: '2025-01-01', max: '2025-02-01' } }, [0]],
     [{ period: { max: '2024-01-01' } }, []],
+    [{ period: { min: null, max: '' } }, [2, 1, 0]],
     [{ status: ['open', 'gone'] }, [1, 0]],
     [{ attributes: { customFields: { status: { id: 'open', label: 'Open' } } } }, [0]],
     [{ tags: ['done'] }, [2, 0]],
@@ -176,10 +177,14 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
     [{ orderBy: 'rate', orderDir: 'desc' }, [1, 0, 2]],
     [{ orderBy: 'name' }, [2, 0, 1]],
     [{ orderBy: 'attributes.customFields.lines.qty' }, [0, 1, 2]],
-    [{ orderBy: 'customerId', orderDir: 'desc' }, [0, 1, 2]],
-    [{ orderBy: 'createdBy', orderDir: 'desc' }, [0, 1, 2]],
+    [{ orderBy: 'customerId' }, [1, 0, 2]],
+    [{ orderBy: 'createdBy' }, [1, 2, 0]],
+    [{ orderBy: 'status' }, [0, 1, 2]],
+    [{ orderBy: 'tags' }, [0, 2, 1]],
     [{ orderBy: 'nothing' }, 'This list cannot be ordered by "nothing".'],
     [{ rate: 'many' }, 'Rate is not a number.'],
+    [{ due: 'soon' }, 'Due is not a date.'],
+    [{ due: '2024-02-30' }, 'Due is not a date.'],
     [{ id: 'x' }, 'This id is not a number.'],
     [{ brixel: 'rate >' }, expect.stringMatching(/^This filter cannot be read. /)],
     [{ brixel: 'rate' }, 'This filter cannot be read. It must be one condition.'],
@@ -201,7 +206,7 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
     const { body } = await list({}, undefined, guard as never)
     expect(body.result.map((row: any) => row.attributes.customFields)).toEqual([
       {},
-      { rate: 50 },
+      expect.objectContaining({ rate: 50 }),
       expect.objectContaining({
         rate: 5,
         customerId: [expect.objectContaining({ name: 'Mill', attributes: { customFields: { city: 'Pune' } } })],

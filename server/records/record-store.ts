@@ -74,8 +74,7 @@ export function createRecordStore(doctypes: VyxDoctypes, args: DoctypeArgs, sess
       if (written.some(({ folder }) => folder.id === 'partners')) await raiseTakers(connection.db, Number(args.businessId))
       const employees = written.filter(({ folder }) => folder.id === 'employees').map(({ row }) => row.id as number)
       if (!employees.length) return
-      await followEmployees(connection.db, Number(args.businessId), employees, session.key)
-      forget()
+      if (await followEmployees(connection.db, Number(args.businessId), employees, session.key)) forget()
     },
     forget,
   }

@@ -1,5 +1,6 @@
 /** The options of a select, as its field declares them. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { commonLists } from './common-lists'
 import { isRecord } from './dates'
 
 type Option = Record<string, unknown>
@@ -21,13 +22,15 @@ export function chosenOption(field: FieldDef, id: unknown): Option {
   return field.dataExpr ? { id, name: id } : { id, label: id }
 }
 
+export const optionIds = (field: FieldDef): string[] => [...optionsOf(field).keys()]
+
 /** An option that was deleted may still be stored, so a label counts only where no id has that name. */
 function labelled(field: FieldDef, given: unknown): Option | undefined {
   if (typeof given !== 'string') return undefined
   const wanted = given.toLowerCase()
   for (const option of optionsOf(field).values()) {
     const { label, text, name } = option
-    if ([label, text, name].some((each) => typeof each === 'string' && each.toLowerCase() === wanted)) return option
+    if ([label, text, name, option[field.textField ?? '']].some((each) => typeof each === 'string' && each.toLowerCase() === wanted)) return option
   }
   return undefined
 }
@@ -35,8 +38,10 @@ function labelled(field: FieldDef, given: unknown): Option | undefined {
 function optionsOf(field: FieldDef): Map<string, Option> {
   const known = optionsByField.get(field)
   if (known) return known
-  const list = Array.isArray(field.source?.data) && !field.dataExpr ? field.source.data.filter(isRecord) : []
-  const options = new Map(list.map((option) => [String(idOf(field, option)), option]))
+  const { data, url = '' } = field.source ?? {}
+  const list = Object.hasOwn(commonLists, url) ? commonLists[url] : data
+  const declared = Array.isArray(list) && !field.dataExpr ? list.filter(isRecord) : []
+  const options = new Map(declared.map((option) => [String(idOf(field, option)), option]))
   optionsByField.set(field, options)
   return options
 }

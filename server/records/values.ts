@@ -225,39 +225,54 @@ function equals(place: Place, value: unknown): string {
 }
 
 function onDay(place: Place, value: unknown, field: FieldDef, { timezone }: ValueContext): string {
-  const { min, max } = isRecord(value) ? value : { min: startOfDay(value, timezone), max: endOfDay(value, timezone) }
-  return within(place, (stored) => [stored, stored], field, timezone, min, max)
+  return within(place, (stored) => [stored, stored], field, timezone, datesMeant(value, field, timezone))
 }
 
-function overlaps(place: Place, value: unknown, field: FieldDef, { timezone }: ValueContext): string {
+function overlaps(place: Place, value: unknown, field: FieldDef, context: ValueContext): string {
   const ends = (stored: string) => [`(${stored} -> 'min')`, `(${stored} -> 'max')`]
-  const isDate = field.rangeType === 'date' || field.rangeType === 'datetime-local'
-  if (isRecord(value) && !isDate) {
-    const end = (each: unknown) =>
-      isEmpty(each) ? undefined : JSON.stringify(storeRange({ min: each }, field, { timezone } as ValueContext)?.min)
-    const [min, max] = [end(value.min), end(value.max)]
-    return place.is((stored) => {
-      const [from, to] = ends(stored)
-      const tests = [
-        max && `coalesce(${from} <= ${place.param(max)}::jsonb, true)`,
-        min && `coalesce(${to} >= ${place.param(min)}::jsonb, true)`,
-      ]
-      return `(${[`${stored} is not null`, ...tests.filter(Boolean)].join(' and ')})`
-    })
+  if (field.rangeType === 'date' || field.rangeType === 'datetime-local') {
+    return within(place, ends, field, context.timezone, datesMeant(value, field, context.timezone))
   }
-  const { min, max } = isRecord(value) ? value : { min: startOfDay(value, timezone), max: endOfDay(value, timezone) }
-  return within(place, ends, field, timezone, min, max)
+  const end = (each: unknown) => (isEmpty(each) ? undefined : JSON.stringify(storeRange({ min: each }, field, context)?.min))
+  const [first, last] = isRecord(value) ? [end(value.min), end(value.max)] : [end(value), end(value)]
+  if (!first && !last) return 'true'
+  return place.is((stored) => {
+    const [from, to] = ends(stored)
+    return overlap(stored, [
+      last && `coalesce(${from} <= ${place.param(last)}::jsonb, true)`,
+      first && `coalesce(${to} >= ${place.param(first)}::jsonb, true)`,
+    ])
+  })
+}
+
+interface Ends {
+  min?: unknown
+  max?: unknown
+}
+
+/** A range, or the whole of one day. */
+function datesMeant(value: unknown, field: FieldDef, timezone: string): Ends {
+  if (isRecord(value)) return value
+  return { min: startOfDay(value, timezone) ?? refuse(field, 'a date'), max: endOfDay(value, timezone) }
 }
 
 /** Stored dates are ISO texts, so their order is that of their characters, whatever else an old record may hold there. */
-function within(place: Place, ends: (stored: string) => string[], field: FieldDef, timezone: string, min: unknown, max: unknown): string {
+function within(place: Place, ends: (stored: string) => string[], field: FieldDef, timezone: string, { min, max }: Ends): string {
   const instant = (value: unknown) => (isEmpty(value) ? undefined : (toInstant(value, timezone) ?? refuse(field, 'a date')))
   const [first, last] = [instant(min), instant(max)]
+  // Nothing is asked for, and a value that no part of the query names would be refused.
+  if (!first && !last) return 'true'
   return place.is((stored) => {
     const [from, to] = ends(stored).map((end) => `(${end} #>> '{}') collate "C"`)
-    const tests = [last && `coalesce(${from} <= ${place.param(last)}, true)`, first && `coalesce(${to} >= ${place.param(first)}, true)`]
-    return `(${[`${stored} is not null`, ...tests.filter(Boolean)].join(' and ')})`
+    return overlap(stored, [
+      last && `coalesce(${from} <= ${place.param(last)}, true)`,
+      first && `coalesce(${to} >= ${place.param(first)}, true)`,
+    ])
   })
+}
+
+function overlap(stored: string, tests: (string | undefined)[]): string {
+  return `(${[`${stored} is not null`, ...tests.filter(Boolean)].join(' and ')})`
 }
 
 function hasOption(place: Place, value: unknown, field: FieldDef, context: ValueContext): string {

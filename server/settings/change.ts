@@ -65,10 +65,10 @@ export function changeSettings(system: System, session: Session, db: Db, work: W
     await work(change)
     const sources = [...touched.values()].filter(({ type }) => type === 'datasource').map(({ id }) => id)
     const differs = folderComparison(old, tree, businessId)
-    if (sources.length > 0 || differs('customField').length > 0) {
-      storeReferences(change, folderReferences(system.doctypes, argsOf(frozen(tree))))
-    }
-    for (const id of new Set([...differs(...definingKeys), ...foldersWithSource(tree, businessId, sources)])) {
+    const withSource = foldersWithSource(tree, businessId, sources)
+    const withFields = [...differs('customField'), ...withSource]
+    if (withFields.length > 0) storeReferences(change, folderReferences(system.doctypes, argsOf(frozen(tree)), withFields))
+    for (const id of new Set([...differs(...definingKeys), ...withSource])) {
       refuseBrokenFolder(system.doctypes, argsOf(frozen(tree)), id)
     }
 

@@ -1,5 +1,4 @@
 /** Edits of a folder: its row, its switches, its fields and transactions, and what partners get of it. */
-import { serverFunctions } from 'core/brxl/components/txns/server-functions'
 import {
   definitionProblem,
   type FieldDef,
@@ -7,6 +6,7 @@ import {
   folderIdProblem,
   keepUnlistedKeys,
   type SettingType,
+  serverFunctions,
   type TxnDef,
 } from 'core/lib/vyx-doctypes'
 import { recordIn } from 'server/http/body'
@@ -84,13 +84,22 @@ export const writeDefinition =
     if (!stored) throw new Refusal(422, 'This folder does not exist.')
     const id = below[1]
     const known = stored[settingKeys[type]]?.[id]
-    const definition = { ...recordIn(posted), id }
+    const definition = { ...definitionIn(posted), id }
     const problem = definitionProblem(change.system.doctypes, change.before)(key.id, type, definition)
     if (problem) throw new Refusal(422, problem)
     if (type === 'field') refuseTemplate('The cell template', 'field', (definition as FieldDef).cellTemplate)
     const kept = keepUnlistedKeys<FieldDef | TxnDef>(type, known, definition as FieldDef | TxnDef)
     return withValueAt(stored, below, type === 'txn' ? withStoredFunctions(kept as TxnDef, known) : kept)
   }
+
+/** Columns, where there are any, are a list of fields. */
+function definitionIn(posted: unknown): Record<string, unknown> {
+  const definition = recordIn(posted)
+  const columns = definition.recordDef ?? []
+  if (!Array.isArray(columns)) throw new Refusal(400, 'This request cannot be read.')
+  columns.forEach(recordIn)
+  return definition
+}
 
 /** Which function runs is decided by who wrote the transaction for the system. */
 function withStoredFunctions(txn: TxnDef, stored?: TxnDef): TxnDef {

@@ -3,6 +3,7 @@ import { randomBytes } from 'node:crypto'
 import type { FolderRow } from 'core/lib/vyx-doctypes'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
+import { idIn } from 'server/http/body'
 import { Refusal } from 'server/http/refusal'
 import { administratorsOf, type NoticeType, notify } from 'server/notifications'
 import type { System } from 'server/system'
@@ -57,8 +58,8 @@ export async function takeFolder(change: Change, input: Record<string, unknown>)
 
 export async function giveBackFolder(change: Change, { id, targetBusinessId }: Record<string, unknown>) {
   const { system, session, db, businessId } = change
-  const owner = Number(targetBusinessId)
-  const folderId = String(id)
+  const owner = idIn(targetBusinessId) ?? businessId
+  const folderId = String(id ?? '')
   if (owner === businessId || !(await takenFolders(db, businessId, owner)).includes(folderId)) {
     throw new Refusal(422, 'Your business has not taken this folder.')
   }

@@ -1,12 +1,13 @@
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { Refusal } from 'server/http/refusal'
 
-const unsafeSteps = ['', '__proto__', 'constructor', 'prototype']
+/** What every object has by itself cannot be the name of a setting. */
+const isUnsafe = (step: string) => step === '' || step === 'prototype' || step in {}
 
 /** `folders.folder[7].visits` and `folders.folder.7.visits` name the same place. */
 export function settingsPath(text: string): string[] {
   const steps = vyxUtility.getPathTokens(text)
-  if (text.length > 500 || steps.some((step) => unsafeSteps.includes(step)))
+  if (text.length > 500 || steps.some(isUnsafe))
     throw new Refusal(400, `"${text.slice(0, 100)}" is no setting.`)
   return steps
 }

@@ -1,5 +1,5 @@
 /** Contacts of a business: the accounts that it deals with, and its team. `team.ts` tells how people come and go. */
-import { india, mobileCountries, plainNumber } from 'server/accounts/countries'
+import { countryIdIn, mobileCountries, plainNumber } from 'server/accounts/countries'
 import { recordIn, textsIn } from 'server/http/body'
 import { Refusal } from 'server/http/refusal'
 import type { StoredRecord } from 'server/records/stored-record'
@@ -15,7 +15,7 @@ const newContact: Record<Kind, object> = { accounts: { type: 'accounts' }, team:
 
 /** A new member of the team is invited at once. */
 export const createContact = (kind: Kind) => async (txn: TxnRun) => {
-  const mobileCountryId = Number(txn.input.mobileCountryId) || india
+  const mobileCountryId = countryIdIn(txn.input.mobileCountryId)
   const input = { ...txn.input, mobile: plainNumber(textsIn(txn.input, 'mobile').mobile, mobileCountryId), mobileCountryId }
   const created = await createRecords({ ...txn, input }, { type: kind, attributes: { ...newContact[kind] } })
   if (kind === 'team') for (const member of created) await inviteMember(txn, member)

@@ -2,6 +2,7 @@
  * Runs posted transactions: one, or a batch of them, in one database transaction. Each request takes the same steps: its
  * records are locked, the right is tested on them, and the functions that the folder names do the work.
  */
+import { setImmediate } from 'node:timers/promises'
 import type { Session } from 'server/accounts/sessions'
 import { Refusal } from 'server/http/refusal'
 import type { System } from 'server/system'
@@ -32,24 +33,32 @@ interface Refused {
 export async function applyBatch(system: System, session: Session, bodies: unknown[], usualFolder?: string): Promise<unknown[]> {
   const read = requestReader(system, session, usualFolder)
   const requests: (TxnRequest | Error)[] = []
-  for (const body of bodies) requests.push(await read(body).catch((failure: Error) => failure))
+  for await (const [, body] of inTurns(bodies)) requests.push(await read(body).catch((failure: Error) => failure))
 
   return inTransaction(system, session, async (workshop) => {
     const refused: Refused[] = []
     await workshop.prepare(requests.filter((request): request is TxnRequest => !(request instanceof Error)))
     const results: (() => Promise<unknown[]>)[] = []
-    for (const [index, request] of requests.entries()) {
+    for await (const [index, request] of inTurns(requests)) {
       const result = request instanceof Error ? request : await workshop.attempt(request)
       if (result instanceof Error) refused.push(refusalOf(result, request, bodies[index]))
       results.push(result instanceof Error ? async () => [null] : () => workshop.answer((request as TxnRequest).folder, result))
     }
     const answered: unknown[] = []
-    for (const answer of results) {
+    for await (const [, answer] of inTurns(results)) {
       const rows = await answer()
       answered.push(rows.length > 1 ? rows : (rows[0] ?? null))
     }
     return [...answered, statusOf(refused, bodies.length)]
   })
+}
+
+/** Lets the requests of other people through now and then: a month of a roster takes seconds. */
+async function* inTurns<Element>(list: Element[]): AsyncGenerator<[index: number, element: Element]> {
+  for (const [index, element] of list.entries()) {
+    if (index % 50 === 49) await setImmediate()
+    yield [index, element]
+  }
 }
 
 function refusalOf(failure: Error, request: TxnRequest | Error, body: unknown): Refused {

@@ -30,7 +30,7 @@ const writtenByServer = [
 /** Edits name their fields nested or by path. */
 export function nestedInput(input: Values): Values {
   const nested: Values = {}
-  for (const [key, value] of Object.entries(storable(input) as Values)) {
+  for (const [key, value] of Object.entries(input)) {
     if (/[.[]/.test(key)) vyxUtility.setObjectValueByKey(nested, key, value)
     else if (isRecord(nested[key]) && isRecord(value)) vyxUtility.merge(nested[key], value)
     else nested[key] = value
@@ -140,15 +140,4 @@ function mergeRecords(stored: Values, changes: Values): Values {
     } else merged[key] = value
   }
   return merged
-}
-
-/** PostgreSQL keeps neither a zero character nor half a pair. */
-const unstorable = /\0|[\ud800-\udbff](?![\udc00-\udfff])|(?<![\ud800-\udbff])[\udc00-\udfff]/g
-
-function storable(value: unknown): unknown {
-  if (typeof value === 'string') return value.replace(unstorable, '')
-  if (Array.isArray(value)) return value.map(storable)
-  return isRecord(value)
-    ? Object.fromEntries(Object.entries(value).map(([key, member]) => [key.replace(unstorable, ''), storable(member)]))
-    : value
 }

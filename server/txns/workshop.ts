@@ -87,7 +87,7 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
   async function runFunctions({ folder, plan, ids, input, functions }: TxnRequest): Promise<StoredRecord[]> {
     const { store } = benchOf(folder)
     const records = await readRecords(store, folder, ids)
-    refuseUnpermitted(system, folder, plan, records)
+    refuseUnpermitted(system, session, folder, plan, records)
     if (readingTxns.includes(plan.txnId)) return records
     const txn = { system, db: connection.db, session, folder, txnId: plan.txnId, records, input, plan, store }
     const afterCommit = (work: Follower) => followers.push(work)
@@ -170,14 +170,23 @@ function expectedRow({ userId }: Session, { folder, input }: TxnRequest): Record
 
 async function readRecords(store: RecordStore, folder: Folder, ids: (number | string)[]): Promise<StoredRecord[]> {
   const rows = await store.lock(folder, ids)
-  if (rows.length < ids.length) throw new Refusal(422, 'This record does not exist.')
+  if (rows.length < ids.length) throw missingRecord()
   await store.records.follow(folder, rows)
   return rows.map((row) => store.records.whole(folder, row))
 }
 
+/** With these a person answers for himself. He is known by his number, and anybody may enter any number as his own. */
+const personalTxns = ['teamAccept', 'teamDecline', 'teamQuit']
+
+const isHimself = ({ userId, verifiedMobile }: Session, record: StoredRecord) =>
+  verifiedMobile !== undefined || Number(record.userId) === userId
+
+const missingRecord = () => new Refusal(422, 'This record does not exist.')
+
 /** A right to print or delete opens no record that its caller may neither view nor list. */
 function refuseUnpermitted(
   { doctypes }: System,
+  session: Session,
   { args, id: folderId, label: folder, kind }: Folder,
   { txnId, label }: TxnRequest['plan'],
   records: StoredRecord[],
@@ -189,7 +198,8 @@ function refuseUnpermitted(
   for (const record of records) {
     const permitted = permittedTxns(doctypes, args, folderId, record)
     const isVisible = permitted.has('view') || permitted.has('list') || knowsItsPeople
-    if (permitted.has(txnId) && isVisible) continue
+    if (permitted.has(txnId) && isVisible && (!personalTxns.includes(txnId) || isHimself(session, record))) continue
+    if (args.shared && !isVisible) throw missingRecord()
     const place = records.length > 1 ? `${folder} ${record.id}` : 'this record'
     throw new Refusal(403, `You may not run "${label}" on ${place}.`)
   }

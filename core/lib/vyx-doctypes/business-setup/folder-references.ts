@@ -6,14 +6,18 @@ export interface FolderReferences {
   referencedBy: ReferencePath[]
 }
 
-/** Where the records of each folder hold picked records, and where those of others hold this folder's. */
-export function folderReferences(doctypes: VyxDoctypes, args: DoctypeArgs): Record<string, FolderReferences> {
+/**
+ * Where the records of each folder hold picked records, and where those of others hold this folder's. After a change only the
+ * fields of the `changed` folders are read; the rows of all others tell what was found before.
+ */
+export function folderReferences(doctypes: VyxDoctypes, args: DoctypeArgs, changed?: string[]): Record<string, FolderReferences> {
   const rows = readSettings<FolderRow>(args, 'folders', 'folder')
   const query = doctypes.queryDoctype(args)
   const found = new Map(
-    Object.entries(rows).map(([id, { customField }]) => {
-      const fields = query<FieldDef[]>(id, [{ customFields: 1 }]) ?? []
-      const referencePaths = fields.flatMap((field) => referencesOf(field, customField?.[field.id ?? '']))
+    Object.entries(rows).map(([id, { customField, referencePaths: known }]) => {
+      const read = () =>
+        (query<FieldDef[]>(id, [{ customFields: 1 }]) ?? []).flatMap((field) => referencesOf(field, customField?.[field.id ?? '']))
+      const referencePaths = known && changed && !changed.includes(id) ? known : read()
       return [id, { referencePaths, referencedBy: [] as ReferencePath[] }]
     }),
   )
