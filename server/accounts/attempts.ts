@@ -1,7 +1,7 @@
 import type { Db } from 'server/db'
 import { hashOf } from './session-ids'
 
-export interface TryLimit {
+interface TryLimit {
   tries: number
   seconds: number
   /** The time runs from the last try that was allowed, not from the first one. */

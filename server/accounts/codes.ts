@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto'
-import { Refusal } from 'server/http/refusal'
+import { Refusal, unreadable } from 'server/http/refusal'
 import type { System } from 'server/system'
 import { beginSteps, type Medium, type SentCode, type Steps, takeStep } from './anonymous-sessions'
 import { countTry } from './attempts'
@@ -26,7 +26,7 @@ export function addressOf(medium: string, text: string, country: string | number
   const to = medium === 'mobile' ? plainNumber(text, countryId) : text.trim().toLowerCase()
   if (medium === 'mobile' && !/^\d{6,15}$/.test(to)) throw new Refusal(422, 'Please enter a mobile number.')
   if (medium === 'email' && !/^[^\s@<>,;"]+@[^\s@<>,;"]+\.[^\s@<>,;".]+$/.test(to)) throw new Refusal(422, 'Please enter an email address.')
-  if (medium !== 'mobile' && medium !== 'email') throw new Refusal(400, 'This request cannot be read.')
+  if (medium !== 'mobile' && medium !== 'email') throw unreadable()
   return { medium, to, countryId }
 }
 

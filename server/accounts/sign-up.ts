@@ -8,14 +8,14 @@ import { hashPassword } from './passwords'
 import { openSession } from './sessions'
 import { handleWithoutBusiness } from './sign-in'
 
-export interface BusinessProfile {
+interface BusinessProfile {
   bname: string
   bxhandle: string
   adminName: string
   password: string
 }
 
-export interface AdminContact {
+interface AdminContact {
   mobile: string
   emailId: string
   countryId: string

@@ -14,7 +14,7 @@ export interface Db {
 }
 
 /** Where the records are kept: a PostgreSQL server, a data folder of this machine, or nowhere after the process ends. */
-export type DbPlace = { url: string } | { folder: string } | 'memory'
+type DbPlace = { url: string } | { folder: string } | 'memory'
 
 /** Opens the database and brings its tables up to date. */
 export async function openDb(place: DbPlace): Promise<Db> {

@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import type { System } from 'server/system'
 import { textsIn } from './body'
 import { perMinute } from './rate'
-import { Refusal } from './refusal'
+import { unreadable } from './refusal'
 
 const descriptions = ['devicePlatform', 'devicePlatformVersion', 'deviceModel', 'appNotificationService', 'appVersion'] as const
 
@@ -33,6 +33,6 @@ export function pushRegistration(server: FastifyInstance, { db }: System) {
 
 function deviceIn(body: unknown): string {
   const { deviceId } = textsIn(body, 'deviceId')
-  if (!deviceId) throw new Refusal(400, 'This request cannot be read.')
+  if (!deviceId) throw unreadable()
   return deviceId
 }

@@ -1,8 +1,8 @@
-import { Refusal } from './refusal'
+import { unreadable } from './refusal'
 
 /** The body as a record. */
 export function recordIn(body: unknown): Record<string, unknown> {
-  if (typeof body !== 'object' || body === null || Array.isArray(body)) throw new Refusal(400, 'This request cannot be read.')
+  if (typeof body !== 'object' || body === null || Array.isArray(body)) throw unreadable()
   return body as Record<string, unknown>
 }
 
@@ -14,7 +14,7 @@ export function textsIn<Name extends string>(body: unknown, ...names: Name[]): R
 
 function textOf(value: unknown): string {
   if (value === undefined || value === null) return ''
-  if (typeof value !== 'string' && typeof value !== 'number') throw new Refusal(400, 'This request cannot be read.')
+  if (typeof value !== 'string' && typeof value !== 'number') throw unreadable()
   return String(value).slice(0, 1000)
 }
 
@@ -22,7 +22,7 @@ function textOf(value: unknown): string {
 export function idIn(value: unknown): number | undefined {
   if (value === undefined || value === null || value === '') return undefined
   const id = typeof value === 'object' ? Number.NaN : Number(value)
-  if (!Number.isSafeInteger(id) || id < 0) throw new Refusal(400, 'This request cannot be read.')
+  if (!Number.isSafeInteger(id) || id < 0) throw unreadable()
   return id
 }
 

@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
-import { isRecord } from 'server/records/dates'
-import { Refusal } from './refusal'
+import { isRecord } from 'server/records/is-record'
+import { unreadable } from './refusal'
 
 /** Reads the bodies of all requests. An empty one is called JSON by some requests that have nothing to say. */
 export function readJsonBodies(server: FastifyInstance) {
@@ -8,7 +8,7 @@ export function readJsonBodies(server: FastifyInstance) {
   server.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) => {
     const text = String(body)
     if (text === '') return done(null, {})
-    if (ownConversion.test(text)) return done(new Refusal(400, 'This request cannot be read.'))
+    if (ownConversion.test(text)) return done(unreadable())
     parse(request, text, (failure, value) => done(failure, unstorableEscape.test(text) ? storable(value) : value))
   })
 }

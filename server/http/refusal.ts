@@ -8,3 +8,6 @@ export class Refusal extends Error {
     this.name = 'Refusal'
   }
 }
+
+/** Of a request whose shape no client of ours sends. */
+export const unreadable = () => new Refusal(400, 'This request cannot be read.')

@@ -13,7 +13,7 @@ import { readJsonBodies } from './json-body'
 import { laterRoutes } from './later'
 import { allowPhoneApp, pagePolicy } from './page-policy'
 import { recordRoutes } from './records'
-import { Refusal } from './refusal'
+import { Refusal, unreadable } from './refusal'
 import { requireSession } from './session-header'
 import { settingsRoutes } from './settings'
 import { signInRoutes } from './sign-in'
@@ -22,7 +22,7 @@ import { systemTableRoutes } from './system-tables'
 import { txnRoutes } from './txns'
 
 /** A file's worth of routes. It reads requests and calls the capability's own module. */
-export type RouteFamily = (server: FastifyInstance, system: System) => void | Promise<void>
+type RouteFamily = (server: FastifyInstance, system: System) => void | Promise<void>
 
 const openFamilies: RouteFamily[] = [healthRoutes, signInRoutes, signUpRoutes, deviceRegistration, openRoutes, appFiles]
 
@@ -66,10 +66,8 @@ export async function createServer(system: System): Promise<FastifyInstance> {
 function answerTo(error: FastifyError | Refusal): { status: number; message: string } {
   if (error instanceof Refusal) return { status: error.status, message: error.message }
   const status = error.statusCode ?? 500
-  return {
-    status,
-    message: badRequests[status] ?? (status < 500 ? 'This request cannot be read.' : 'Something went wrong on our side. Please try again.'),
-  }
+  const message = status < 500 ? unreadable().message : 'Something went wrong on our side. Please try again.'
+  return { status, message: badRequests[status] ?? message }
 }
 
 const badRequests: Record<number, string> = {

@@ -8,7 +8,7 @@ import { entriesOf } from 'server/settings/tree'
 import { changeUserSettings } from 'server/settings/user-settings'
 import type { System } from 'server/system'
 import { listOf, recordIn } from './body'
-import { Refusal } from './refusal'
+import { Refusal, unreadable } from './refusal'
 
 /** Settings of the business and of the user, and the folders of which they tell. */
 export function settingsRoutes(server: FastifyInstance, system: System) {
@@ -30,6 +30,8 @@ type Input = Record<string, unknown>
 
 /** Answers the whole settings of the caller's business. What is written is told by the input, hardly ever by the transaction. */
 async function applySettings(system: System, session: Session, txnId: string, input: Input): Promise<BusinessEnvRow> {
+  // Asked before anything is written, because the answer needs a business.
+  businessOf(session)
   if (txnId === 'editUserSetting' || txnId === 'deleteUserSetting') {
     await changeUserSettings(system.db, session.userId, userEdits(input))
     return changeSettings(system, session, system.db, () => {})
@@ -52,6 +54,6 @@ function userEdits(input: Input): [path: string, value: unknown][] {
 }
 
 function pathIn({ path }: Input): string {
-  if (typeof path !== 'string' || !path) throw new Refusal(400, 'This request cannot be read.')
+  if (typeof path !== 'string' || !path) throw unreadable()
   return path
 }

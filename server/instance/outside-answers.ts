@@ -12,7 +12,7 @@ import { nextFreeNumber, type Sequences } from './sequences'
 import { keyText, takenValues } from './unique-values'
 
 /** The record on which a text runs. */
-export interface Subject {
+interface Subject {
   doctypes: VyxDoctypes
   db: Db
   args: DoctypeArgs
@@ -26,10 +26,7 @@ type Answer = (call: OutsideCall) => unknown
 const compiled = keptPerSettings<Map<string, TranspiledFn | undefined>>()
 
 /** Compiles a text of the settings once. */
-export function compiledText(
-  { doctypes, args, folder }: Pick<Subject, 'doctypes' | 'args' | 'folder'>,
-  expr: string,
-): TranspiledFn | undefined {
+function compiledText({ doctypes, args, folder }: Pick<Subject, 'doctypes' | 'args' | 'folder'>, expr: string): TranspiledFn | undefined {
   const texts = compiled(args, folder.id, () => new Map())
   if (!texts.has(expr)) texts.set(expr, expressionsOf(doctypes).transpile({ doctypeId: folder.id }, args)({ expr }))
   return texts.get(expr)

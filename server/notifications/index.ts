@@ -5,7 +5,7 @@ import type { System } from 'server/system'
 export type NoticeType =
   'inviteTeamMember' | 'publishFolder' | 'unPublishFolder' | 'subscribeFolder' | 'unSubscribeFolder' | 'standardMessage'
 
-export interface Notice {
+interface Notice {
   type: NoticeType
   /** The business that causes it. */
   from: { id: number; name?: string }
@@ -14,7 +14,7 @@ export interface Notice {
 }
 
 /** A person, or a number whose owner has not signed in yet. */
-export interface Addressee {
+interface Addressee {
   userId?: number
   mobile?: string
   mobileCountryId?: number

@@ -3,7 +3,7 @@ import type { Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
 
 /** A notification as the app lists it. */
-export type NotificationRow = {
+type NotificationRow = {
   id: number
   creationDate: string
   type: string

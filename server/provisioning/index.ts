@@ -8,7 +8,7 @@ import { storeEntries } from 'server/settings/change'
 import { comingYear } from 'server/settings/years'
 import type { System } from 'server/system'
 
-export interface NewBusiness {
+interface NewBusiness {
   id: number
   name: string
   handle: string

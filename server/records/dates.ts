@@ -1,9 +1,6 @@
 /** Dates as records hold them: ISO texts in UTC, of days and months as the business counts them. */
 import { vyxUtility } from 'core/utils/vyx-utility'
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value) && !(value instanceof Date)
-}
+import { isRecord } from './is-record'
 
 /** The start of the business day at that moment, or of the written day. Nothing for what is no date. */
 export function startOfDay(value: unknown, timezone: string): string | undefined {

@@ -2,10 +2,11 @@
 import type { FieldDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { Refusal } from 'server/http/refusal'
-import { isRecord, startOfDay, toInstant } from './dates'
+import { startOfDay, toInstant } from './dates'
 import type { Folder } from './folder'
 import { fieldId, fieldPath, folderPlan, isCustom } from './folder-plan'
 import { fieldsRead, hiddenFields } from './hidden-fields'
+import { isRecord } from './is-record'
 import { attributePlace, columnPlace, type Place } from './places'
 import { booleanCondition } from './rights'
 import { optionIds } from './select-options'
@@ -150,7 +151,11 @@ const nameOf = (id: string, table: string) => `(
   select lower(coalesce(named.attributes #>> '{customFields,employeeName}', named.name))
   from (select ${id} as id) as wanted join ${table} as named on named.id = wanted.id)`
 
-const columnOrders: Record<string, string> = { name: 'lower(name)', txnDate: 'txn_date', createdBy: nameOf('created_by', 'applications.docs') }
+const columnOrders: Record<string, string> = {
+  name: 'lower(name)',
+  txnDate: 'txn_date',
+  createdBy: nameOf('created_by', 'applications.docs'),
+}
 
 /** Of a list the first line counts, of a range its begin, of several choices the first. Options stand as in their list. */
 function storedOrder({ doctypes, folder, param }: ListContext, field: FieldDef): string {

@@ -106,7 +106,12 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
           runs: [{ min: '2024-01-30T18:30:00.000Z', max: '2024-02-02T18:30:00.000Z' }],
         },
       },
-      { name: "O'Neil", txnDate: '2024-02-28T18:30:00.000Z', createdBy: boss.employeeId, customFields: { rate: 50, status: 'gone', customerId: [owner] } },
+      {
+        name: "O'Neil",
+        txnDate: '2024-02-28T18:30:00.000Z',
+        createdBy: boss.employeeId,
+        customFields: { rate: 50, status: 'gone', customerId: [owner] },
+      },
       {
         name: '100 done',
         txnDate: '2024-02-28T18:30:00.000Z',

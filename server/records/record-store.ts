@@ -5,7 +5,7 @@ import { Refusal } from 'server/http/refusal'
 import { createSequences, type Sequences } from 'server/instance/sequences'
 import { raiseTakers } from 'server/settings/change'
 import type { FolderPlan } from './folder-plan'
-import { type Connection, createRecords, type Records } from './records'
+import { type Connection, createRecords, keyOf, type Records } from './records'
 import { type RecordRow, recordColumns } from './tables'
 
 /** The records of one business as a transaction finds and leaves them. */
@@ -134,8 +134,6 @@ export function createRecordStore(doctypes: VyxDoctypes, args: DoctypeArgs, sess
 const valuesOf = (named = false) =>
   `jsonb_to_recordset($2::jsonb) as changed (id ${named ? 'text' : 'bigint'}, type text, "createdBy" bigint, name text,
      "txnDate" timestamptz, "creationDate" timestamptz, "lastModified" timestamptz, deleted boolean, attributes jsonb)`
-
-const keyOf = ({ table }: FolderPlan, id: number | string) => `${table.name}/${id}`
 
 function grouped<Entry>(entries: Entry[], nameOf: (entry: Entry) => string): Map<string, Entry[]> {
   const groups = new Map<string, Entry[]>()

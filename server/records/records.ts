@@ -1,7 +1,7 @@
 import type { DoctypeArgs, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import type { Db } from 'server/db'
-import { isRecord } from './dates'
 import { type FolderPlan, fieldId, folderPlan } from './folder-plan'
+import { isRecord } from './is-record'
 import type { StoredRecord } from './stored-record'
 import { type RecordRow, recordColumns } from './tables'
 import { fieldTypeOf, isEmpty, pickedFolder } from './values'
@@ -181,22 +181,23 @@ export function* picksIn(folder: FolderPlan, row: RecordRow): Generator<[folderI
   for (const field of folder.converted) {
     const value = values[fieldId(field)]
     if (isEmpty(value)) continue
-    if (field.type !== 'recordset') yield* idsIn(pickedFolder(field), value)
+    if (field.type !== 'recordset') yield* idsPicked(pickedFolder(field), value)
     else if (Array.isArray(value)) {
       for (const column of field.recordDef ?? []) {
         const folderId = pickedFolder(column)
-        if (folderId) for (const line of value) if (isRecord(line)) yield* idsIn(folderId, line[fieldId(column)])
+        if (folderId) for (const line of value) if (isRecord(line)) yield* idsPicked(folderId, line[fieldId(column)])
       }
     }
   }
 }
 
-function* idsIn(folderId: string, value: unknown): Generator<[string, number | string]> {
+function* idsPicked(folderId: string, value: unknown): Generator<[string, number | string]> {
   if (!folderId) return
   for (const id of Array.isArray(value) ? value : [value]) if (typeof id === 'number' || typeof id === 'string') yield [folderId, id]
 }
 
-const keyOf = ({ table }: FolderPlan, id: number | string) => `${table.name}/${id}`
+/** Names a record across the folders of a business. */
+export const keyOf = ({ table }: FolderPlan, id: number | string) => `${table.name}/${id}`
 
 /** Ids to read, by their table. */
 class Wanted {

@@ -1,7 +1,7 @@
 /** The options of a select, as its field declares them. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { commonLists } from './common-lists'
-import { isRecord } from './dates'
+import { isRecord } from './is-record'
 
 type Option = Record<string, unknown>
 
@@ -30,7 +30,8 @@ function labelled(field: FieldDef, given: unknown): Option | undefined {
   const wanted = given.toLowerCase()
   for (const option of optionsOf(field).values()) {
     const { label, text, name } = option
-    if ([label, text, name, option[field.textField ?? '']].some((each) => typeof each === 'string' && each.toLowerCase() === wanted)) return option
+    if ([label, text, name, option[field.textField ?? '']].some((each) => typeof each === 'string' && each.toLowerCase() === wanted))
+      return option
   }
   return undefined
 }

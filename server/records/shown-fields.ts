@@ -4,7 +4,7 @@ import { markupPaths } from 'core/utils/vyx-template'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { type FolderPlan, fieldId, fieldPath, folderPlan } from './folder-plan'
 
-export interface ShownFields {
+interface ShownFields {
   /** The ids that the folder's own list row or a picker shows; "all" where the list shows every field. */
   inList: ReadonlySet<string> | 'all'
   inPickers: ReadonlySet<string>

@@ -10,7 +10,7 @@ import {
   type TxnDef,
 } from 'core/lib/vyx-doctypes'
 import { recordIn } from 'server/http/body'
-import { Refusal } from 'server/http/refusal'
+import { Refusal, unreadable } from 'server/http/refusal'
 import { followConstraints } from './constraints'
 import type { Edit } from './edits'
 import { announceSharing } from './offers'
@@ -96,7 +96,7 @@ export const writeDefinition =
 function definitionIn(posted: unknown): Record<string, unknown> {
   const definition = recordIn(posted)
   const columns = definition.recordDef ?? []
-  if (!Array.isArray(columns)) throw new Refusal(400, 'This request cannot be read.')
+  if (!Array.isArray(columns)) throw unreadable()
   columns.forEach(recordIn)
   return definition
 }

@@ -68,7 +68,7 @@ export function writeSequence(edit: Edit): SequenceDef {
 
 export function deleteSequence({ change, key }: Edit) {
   const isNamed = (text: string) => text.includes('seq.') && text.includes(`"${key.id}"`)
-  const user = foldersOf(change.before.bsettings!, key).find((folder) => textsIn(folder).some(isNamed))
+  const user = foldersOf(change.before.bsettings!, key).find((folder) => allTexts(folder).some(isNamed))
   if (user) throw new Refusal(422, `"${key.id}" is used in the folder "${user.label}".`)
   change.afterwards(() =>
     change.db.rows('delete from applications.sequences where owner_business_id = $1 and id = $2', [change.businessId, key.id]),
@@ -129,7 +129,7 @@ function foldersOf(tree: NonNullable<Edit['change']['before']['bsettings']>, { b
   return Object.values(entriesOf<FolderRow>(tree, { application: 'folders', type: 'folder', businessId }))
 }
 
-function textsIn(value: unknown): string[] {
+function allTexts(value: unknown): string[] {
   if (typeof value === 'string') return [value]
-  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : []
+  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(allTexts) : []
 }

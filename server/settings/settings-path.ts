@@ -7,7 +7,6 @@ const isUnsafe = (step: string) => step === '' || step === 'prototype' || step i
 /** `folders.folder[7].visits` and `folders.folder.7.visits` name the same place. */
 export function settingsPath(text: string): string[] {
   const steps = vyxUtility.getPathTokens(text)
-  if (text.length > 500 || steps.some(isUnsafe))
-    throw new Refusal(400, `"${text.slice(0, 100)}" is no setting.`)
+  if (text.length > 500 || steps.some(isUnsafe)) throw new Refusal(400, `"${text.slice(0, 100)}" is no setting.`)
   return steps
 }

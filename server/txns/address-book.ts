@@ -5,7 +5,7 @@ import { Refusal } from 'server/http/refusal'
 import type { StoredRecord } from 'server/records/stored-record'
 import { isEmpty, storedResult } from 'server/records/values'
 import { formFields } from './computing'
-import { createRecords, editRecords } from './record-changes'
+import { createRecord, editRecords } from './record-changes'
 import { changeGroups, inviteMember } from './team'
 import type { TxnRun } from './txn-run'
 
@@ -17,7 +17,7 @@ const newContact: Record<Kind, object> = { accounts: { type: 'accounts' }, team:
 export const createContact = (kind: Kind) => async (txn: TxnRun) => {
   const mobileCountryId = countryIdIn(txn.input.mobileCountryId)
   const input = { ...txn.input, mobile: plainNumber(textsIn(txn.input, 'mobile').mobile, mobileCountryId), mobileCountryId }
-  const created = await createRecords({ ...txn, input }, { type: kind, attributes: { ...newContact[kind] } })
+  const created = await createRecord({ ...txn, input }, { type: kind, attributes: { ...newContact[kind] } })
   if (kind === 'team') for (const member of created) await inviteMember(txn, member)
   return created
 }

@@ -33,7 +33,7 @@ export async function withDefaults(txn: TxnRun, row: RecordRow, fields: FieldDef
 }
 
 /** Takes over what a text left in the record, converted by the types of the fields. */
-export function withValues({ folder }: TxnRun, row: RecordRow, record: StoredRecord, fields: FieldDef[]): RecordRow {
+function withValues({ folder }: TxnRun, row: RecordRow, record: StoredRecord, fields: FieldDef[]): RecordRow {
   const changed = { ...row, attributes: { ...row.attributes, customFields: { ...row.attributes.customFields } } }
   for (const field of fields) {
     const id = fieldId(field)

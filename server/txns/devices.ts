@@ -1,11 +1,11 @@
 import { textsIn } from 'server/http/body'
 import { Refusal } from 'server/http/refusal'
-import { createRecords } from './record-changes'
+import { createRecord } from './record-changes'
 import type { TxnRun } from './txn-run'
 
 /** A device is known by the id that is printed on it, typed or scanned. */
 export async function createDevice(txn: TxnRun) {
   const id = textsIn(txn.input, 'id').id.trim()
   if (!id) throw new Refusal(422, 'Enter or scan the id of the device.')
-  return createRecords(txn, { id })
+  return createRecord(txn, { id })
 }

@@ -8,7 +8,7 @@ import { createDevice } from './devices'
 import { createGroup, deleteGroups } from './groups'
 import { joinBusinesses, publishFolders } from './partnership'
 import { createProducts, moveProducts } from './products'
-import { applyActions, createRecords, deleteRecords, editRecords } from './record-changes'
+import { applyActions, createRecord, deleteRecords, editRecords } from './record-changes'
 import { acceptInvitation, activateTeam, declineInvitation, inviteTeam, reactivateTeam, terminateTeam } from './team'
 import type { Later, TxnFunction } from './txn-run'
 
@@ -31,11 +31,11 @@ const later: Later = 'later'
 export const txnFunctions: Record<FolderFunction, TxnFunction | Later> = {
   vyx_apply_txn_batchexpr: { kinds: ['tracking', 'products', 'media', 'groups', 'devices', 'addressbook'], run: applyActions, plain: true },
 
-  vyx_docs_txn_create: documents(createRecords),
+  vyx_docs_txn_create: documents(createRecord),
   vyx_docs_txn_edit: documents(editRecords),
   vyx_docs_txn_delete: documents(deleteRecords),
   vyx_docs_txn_print_preview: later,
-  vyx_tracking_txn_create: documents(createRecords),
+  vyx_tracking_txn_create: documents(createRecord),
   vyx_tracking_txn_edit: documents(editRecords),
   vyx_tracking_txn_delete: documents(deleteRecords),
 

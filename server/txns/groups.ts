@@ -2,13 +2,13 @@
 import { textsIn } from 'server/http/body'
 import { Refusal } from 'server/http/refusal'
 import { raiseVersion } from 'server/settings/change'
-import { createRecords, deleteRecords } from './record-changes'
+import { createRecord, deleteRecords } from './record-changes'
 import type { TxnRun } from './txn-run'
 
 export async function createGroup(txn: TxnRun) {
   const id = textsIn(txn.input, 'id').id.trim()
   if (!/^[\w-]{1,60}$/.test(id)) throw new Refusal(422, 'The id of a group has letters, digits, "-" and "_" only.')
-  const created = await createRecords(txn, { id, attributes: { systemGroup: false } })
+  const created = await createRecord(txn, { id, attributes: { systemGroup: false } })
   await raiseVersion(txn.db, txn.folder.ownerBusinessId)
   return created
 }

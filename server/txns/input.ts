@@ -2,9 +2,10 @@
 import { type FieldDef, undeclaredValues } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { hashPassword } from 'server/accounts/passwords'
-import { isRecord, toInstant } from 'server/records/dates'
+import { toInstant } from 'server/records/dates'
 import type { Folder } from 'server/records/folder'
 import { fieldId, fieldPath, isCustom } from 'server/records/folder-plan'
+import { isRecord } from 'server/records/is-record'
 import type { Attributes, RecordRow } from 'server/records/tables'
 import { HashedPassword, isEmpty, pickedFolder, storedValue } from 'server/records/values'
 

@@ -1,6 +1,6 @@
 import { businessOf, type Session } from 'server/accounts/sessions'
 import { recordIn } from 'server/http/body'
-import { Refusal } from 'server/http/refusal'
+import { Refusal, unreadable } from 'server/http/refusal'
 import type { System } from 'server/system'
 
 /** Phones keep the time of their next reminder in the person's own record, by a transaction that no folder has. */
@@ -14,7 +14,7 @@ export async function keepOwnReminder({ db }: System, session: Session, body: un
   const { id, userInput } = recordIn(body)
   if (Number(id) !== session.userId) throw new Refusal(403, 'Only your own profile can be changed here.')
   const { gpsNextReminder = null } = recordIn(recordIn(userInput ?? {}).attributes ?? {})
-  if (gpsNextReminder !== null && !Number.isSafeInteger(gpsNextReminder)) throw new Refusal(400, 'This request cannot be read.')
+  if (gpsNextReminder !== null && !Number.isSafeInteger(gpsNextReminder)) throw unreadable()
   await db.rows(
     `update applications.docs set attributes = attributes || jsonb_build_object('gpsNextReminder', $3::bigint)
      where id = $1 and owner_business_id = $2 and type = 'employees'`,

@@ -15,10 +15,10 @@ import { dropComputed, refuseInvalid, refuseLocked } from './rules'
 import type { TxnRun } from './txn-run'
 
 /** What the function itself decides, whatever was posted. Values of the kind stand under `attributes`. */
-export type Given = Partial<Pick<RecordRow, 'id' | 'type' | 'name'>> & { attributes?: Attributes }
+type Given = Partial<Pick<RecordRow, 'id' | 'type' | 'name'>> & { attributes?: Attributes }
 
 /** Makes one new record from the input. */
-export async function createRecords(txn: TxnRun, given: Given = {}): Promise<StoredRecord[]> {
+export async function createRecord(txn: TxnRun, given: Given = {}): Promise<StoredRecord[]> {
   const { folder } = txn
   const fields = formFields(txn)
   const changes = readChanges(folder, fields, txn.input)
@@ -38,12 +38,12 @@ export async function createRecords(txn: TxnRun, given: Given = {}): Promise<Sto
 /** Changes the records by the input. */
 export async function editRecords(txn: TxnRun, given: Given = {}): Promise<StoredRecord[]> {
   if (!txn.records.length) throw new Refusal(422, 'Choose at least one record.')
-  if (txn.plan.isStep) return moveRecords(txn, given)
+  const change = txn.plan.isStep ? moveRecord : editRecord
   const fields = fieldsToChange(txn)
   const changes = readChanges(txn.folder, fields, txn.input)
   await refuseMissingPicks(txn, fields, changes)
   const rows: RecordRow[] = []
-  for (const before of rowsOf(txn)) rows.push(await nameRecord(txn, before, () => editRecord(txn, before, fields, changes, given)))
+  for (const before of rowsOf(txn)) rows.push(await nameRecord(txn, before, () => change(txn, before, fields, changes, given)))
   return keep(txn, rows)
 }
 
@@ -61,15 +61,6 @@ async function editRecord(txn: TxnRun, before: RecordRow, inputFields: FieldDef[
 }
 
 /** A step stores what it assigns and the input that it asks for. Nothing else is computed: prices may have changed since. */
-async function moveRecords(txn: TxnRun, given: Given): Promise<StoredRecord[]> {
-  const fields = fieldsToChange(txn)
-  const changes = readChanges(txn.folder, fields, txn.input)
-  await refuseMissingPicks(txn, fields, changes)
-  const rows: RecordRow[] = []
-  for (const before of rowsOf(txn)) rows.push(await nameRecord(txn, before, () => moveRecord(txn, before, fields, changes, given)))
-  return keep(txn, rows)
-}
-
 async function moveRecord(txn: TxnRun, before: RecordRow, asked: FieldDef[], changes: Changes, given: Given): Promise<RecordRow> {
   const after = withGiven(await runActions(txn, mergeChanges(before, changes), txn.input), given)
   if (asked.length) judgeFields(txn, asked, await wholeRecord(txn, after))
@@ -89,7 +80,7 @@ export async function deleteRecords(txn: TxnRun): Promise<StoredRecord[]> {
 /** What runs a transaction without a function of its own. Without assignments nothing changes. */
 export async function applyActions(txn: TxnRun): Promise<StoredRecord[]> {
   if (!txn.plan.actions) return txn.records
-  return txn.records.length ? editRecords(txn) : createRecords(txn)
+  return txn.records.length ? editRecords(txn) : createRecord(txn)
 }
 
 /** A built-in transaction takes its whole form, a folder's own only what its actions ask for. */

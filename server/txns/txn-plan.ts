@@ -17,7 +17,7 @@ export interface TxnPlan {
   isStep: boolean
 }
 
-export interface Assignment {
+interface Assignment {
   fieldId: string
   isAsked: boolean
   /** Where the value is written in the text. */
@@ -72,7 +72,7 @@ function constantOf({ value = '' }: ExprNode): unknown {
   return { true: true, false: false, null: null }[literal] ?? literalNumber(literal)
 }
 
-export interface Step {
+interface Step {
   txnId: string
   constant?: unknown
 }
