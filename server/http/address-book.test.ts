@@ -103,6 +103,8 @@ describe.each(testEngines)('contacts, groups and devices on %s', (engine) => {
       refused(422, 'at least one administrator'),
     )
     expect(await apply(boss, 'groups', 'delete', 'nightShift')).toMatchObject(refused(422, 'belongs to the group'))
+    const nowhere = { attributes: { customFields: { groups: ['nowhere'] } } }
+    expect(await apply(boss, 'employees', 'edit', ravi.employeeId, nowhere)).toMatchObject(refused(422, 'does not exist'))
     expect((await apply(boss, 'groups', 'delete', 'admin')).status).toBe(403)
     await apply(boss, 'addressbook', 'deleteGroup', own.id, { groupName: 'nightShift' })
     expect((await apply(boss, 'groups', 'delete', 'nightShift')).body).toEqual([{ id: 'nightShift' }])

@@ -111,6 +111,10 @@ function refuse(field: FieldDef, expected: string): never {
   throw new Refusal(422, `${labelOf(field)} is not ${expected}.`)
 }
 
+function refuseChoice(field: FieldDef): never {
+  throw new Refusal(422, `Please choose ${labelOf(field)} from its list.`)
+}
+
 // Storing
 
 function storeText(value: unknown, field: FieldDef): string {
@@ -149,7 +153,7 @@ function storeSelect(value: unknown, field: FieldDef, context: ValueContext): un
     return field.allowMultiple ? filled(ids) : ids[0]
   }
   // An option without an id is the empty choice.
-  const idOf = (each: unknown) => optionId(field, each) ?? (isRecord(each) ? undefined : refuse(field, 'one of its options'))
+  const idOf = (each: unknown) => optionId(field, each) ?? (isRecord(each) ? undefined : refuseChoice(field))
   return field.allowMultiple ? filled(listOf(value).map(idOf)) : idOf(Array.isArray(value) ? value[0] : value)
 }
 
@@ -157,9 +161,9 @@ function storePicked(value: unknown, field: FieldDef, { isNamed }: ValueContext)
   const named = isNamed(pickedFolder(field))
   return listOf(value).map((each) => {
     const id = isRecord(each) ? each.id : each
-    if (named) return typeof id === 'string' || typeof id === 'number' ? String(id) : refuse(field, 'one of its records')
+    if (named) return typeof id === 'string' || typeof id === 'number' ? String(id) : refuseChoice(field)
     const number = typeof id === 'string' && /^\d+$/.test(id) ? Number(id) : id
-    return Number.isSafeInteger(number) ? (number as number) : refuse(field, 'one of its records')
+    return Number.isSafeInteger(number) ? (number as number) : refuseChoice(field)
   })
 }
 

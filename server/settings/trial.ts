@@ -1,14 +1,15 @@
 /** Settings are tried before they are stored: one text that cannot be read would close its folder for everybody. */
-import { compiledFolder, type DoctypeArgs, type FieldDef, type VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { compiledFolder, type DoctypeArgs, type FieldDef, type FolderRow, type VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { createExpressionService } from 'core/utils/vyx-expression'
 import { checkTemplate, type TemplateKind } from 'core/utils/vyx-template'
+import { outsideCalls } from 'expressions/run/outside-calls'
 import { Refusal } from 'server/http/refusal'
 import { entryOf } from './tree'
 
 /** Composes the folder, compiles its texts and asks for its transactions, with a record and without one, for its owner and for partners. */
 export function refuseBrokenFolder(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string) {
-  const { label, constraints } =
-    entryOf(args.bsettings ?? {}, { application: 'folders', type: 'folder', businessId: args.businessId!, id: folderId }) ?? {}
+  const { label, constraints, txn } =
+    entryOf<FolderRow>(args.bsettings ?? {}, { application: 'folders', type: 'folder', businessId: args.businessId!, id: folderId }) ?? {}
   try {
     for (const selTxn of ['create', 'edit', 'filter']) compiledFolder(doctypes, args)(folderId, selTxn)
     for (const shared of [false, true]) {
@@ -16,7 +17,8 @@ export function refuseBrokenFolder(doctypes: VyxDoctypes, args: DoctypeArgs, fol
         doctypes.queryDoctype({ ...args, shared })(folderId, [{ permittedTxns: 1 }], [[{ row }]])
       }
     }
-    refuseUnreadable(doctypes, args, folderId, constraints)
+    const actions = Object.values(txn ?? {}).map((each) => (typeof each?.actions === 'string' ? each.actions : each?.actions?.data))
+    for (const text of [constraints, ...actions]) refuseUnreadable(doctypes, args, folderId, text)
   } catch (failure) {
     throw new Refusal(422, `The folder "${label ?? folderId}" could not be opened any more. ${reasonOf(failure)}`)
   }
@@ -27,6 +29,7 @@ export function refuseUnreadable(doctypes: VyxDoctypes, args: DoctypeArgs, docty
   if (typeof text !== 'string' || text.trim() === '') return
   const fields = doctypes.queryDoctype(args)<FieldDef[]>(doctypeId, [{ fields: 1 }], [[{ selTxn: 'brixel' }]]) ?? []
   createExpressionService(doctypes).transpile({ doctypeId, fields }, args)({ expr: text })
+  outsideCalls(text)
 }
 
 export function refuseTemplate(name: string, kind: TemplateKind, text: unknown) {

@@ -19,7 +19,7 @@ export async function deleteGroups(txn: TxnRun) {
   for (const { id, name, systemGroup } of records) {
     if (systemGroup) throw new Refusal(422, `The group "${name}" is needed by the system.`)
     const [member] = await db.rows<{ name: string }>(
-      `select name from applications.docs where owner_business_id = $1 and type = 'employees' and deleted_at is null and attributes @> $2
+      `select name from applications.docs where owner_business_id = $1 and type in ('employees', 'partners') and deleted_at is null and attributes @> $2
        union all
        select name from applications.addressbook where owner_business_id = $1 and deleted_at is null and attributes @> $3 limit 1`,
       [folder.ownerBusinessId, JSON.stringify({ customFields: { groups: [id] } }), JSON.stringify({ groups: [id] })],

@@ -8,7 +8,7 @@ import { fieldId } from 'server/records/folder-plan'
 import { picksIn } from 'server/records/records'
 import type { StoredRecord } from 'server/records/stored-record'
 import type { Attributes, RecordRow } from 'server/records/tables'
-import { labelOf, pickedFolder } from 'server/records/values'
+import { isEmpty, labelOf, pickedFolder } from 'server/records/values'
 import { computeFields, formFields, judgeFields, runActions, wholeRecord, withDefaults } from './computing'
 import { type Changes, mergeChanges, readChanges } from './input'
 import { dropComputed, refuseInvalid, refuseLocked } from './rules'
@@ -141,11 +141,11 @@ async function refuseMissingPicks(txn: TxnRun, fields: FieldDef[], { attributes,
 }
 
 function picksOf(field: FieldDef, value: unknown): [picker: FieldDef, ids: (number | string)[]][] {
-  if (!Array.isArray(value)) return []
-  if (field.type === 'docpicker') return [[field, value]]
-  return (field.type === 'recordset' ? (field.recordDef ?? []) : [])
-    .filter(({ type }) => type === 'docpicker')
-    .map((column) => [column, value.flatMap((line) => line[fieldId(column)] ?? [])])
+  if (isEmpty(value)) return []
+  if (pickedFolder(field)) return [[field, [value].flat() as (number | string)[]]]
+  return (field.recordDef ?? [])
+    .filter(pickedFolder)
+    .map((column) => [column, (value as Record<string, never>[]).flatMap((line) => line[fieldId(column)] ?? [])])
 }
 
 /** Hands the rows to the store, after the folder's constraints have passed. */

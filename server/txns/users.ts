@@ -69,15 +69,8 @@ export const userFunctions: Record<string, SystemFunction> = {
       applyModules(change, moduleEdits(system.doctypes, change.before)(modulesIn(input))),
     ),
 
-  async vyx_users_txn_enable({ system, session, row }) {
-    await system.db.transaction((db) => enableAccounts(db, businessOf(session), [row!.id]))
-    return [await findAccount(system, session, row!.id)]
-  },
-
-  async vyx_users_txn_disable({ system, session, row }) {
-    await system.db.transaction((db) => disableAccounts(db, businessOf(session), [row!.id]))
-    return [await findAccount(system, session, row!.id)]
-  },
+  vyx_users_txn_enable: switchLogin(enableAccounts),
+  vyx_users_txn_disable: switchLogin(disableAccounts),
 
   async vyx_users_txn_delete({ system, row }) {
     await system.db.transaction(async (db) => {
@@ -123,6 +116,15 @@ export const userFunctions: Record<string, SystemFunction> = {
     await endSession(db, await signIn(system, { bxhandle: bxhandle ?? handleWithoutBusiness, employeeName, password }))
     return [{ id: row!.id }]
   },
+}
+
+/** Who comes and goes is decided in each business itself. */
+function switchLogin(change: typeof enableAccounts): SystemFunction {
+  return async ({ system, session, row }) => {
+    if (row!.businessId !== businessOf(session)) throw new Refusal(403, 'Only people of your own business can be changed here.')
+    await system.db.transaction((db) => change(db, businessOf(session), [row!.id]))
+    return [await findAccount(system, session, row!.id)]
+  }
 }
 
 function modulesIn({ erp, fieldAutomation }: Record<string, unknown>): ModuleChoice {
