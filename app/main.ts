@@ -7,10 +7,14 @@ import './shell/theme.css'
 import { createApp } from 'vue'
 import { createServices, servicesKey } from './services'
 import App from './shell/app.vue'
+import { forwardClientReports } from './shell/client-reports'
 
+const services = createServices()
 const wantsLessMotion = matchMedia('(prefers-reduced-motion: reduce)').matches
+
+if (import.meta.env.VITE_CLIENT_REPORTS) forwardClientReports(services.config.webServerBaseUrl)
 
 createApp(App)
   .use(IonicVue, { mode: 'md', swipeBackEnabled: false, rippleEffect: false, animated: !wantsLessMotion })
-  .provide(servicesKey, createServices())
+  .provide(servicesKey, services)
   .mount('#app')

@@ -30,8 +30,13 @@ test('a reload stands on the same page, and every way back leads as the breadcru
   if (project.name === 'desktop') {
     const steps = onTop(page).getByRole('navigation', { name: 'Breadcrumbs' }).getByRole('button')
     await expect(steps).toHaveText(['Home', 'ERP', 'Attendance', 'Leaves', /settings/i])
-    await steps.nth(2).click()
+    await page.reload()
+    await steps.nth(3).click()
+    await heading('Leaves')
+    await onTop(page).getByRole('button', { name: 'Back' }).click()
     await expect(tile(page, 'Allocation')).toBeVisible()
+    await steps.nth(0).click()
+    await expectHome(page)
   } else {
     await onTop(page).getByRole('button', { name: 'Home' }).click()
     await expectHome(page)

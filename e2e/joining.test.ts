@@ -35,7 +35,6 @@ test('an invited person joins the team and stands on its home screen', async ({ 
 test('a person without a business is told what is missing and sets one up without signing in again', async ({ page, system }) => {
   await arriveInvited(page, system)
   await onTop(page).getByRole('button', { name: 'Decline' }).click()
-  await onTop(page).getByRole('button', { name: 'Skip >' }).click()
   const setUp = onTop(page).getByRole('button', { name: 'Setup Business' })
   await setUp.click()
   expect(await readMessage(page)).toBe('Business Name can not be empty')

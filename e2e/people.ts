@@ -43,7 +43,8 @@ export async function signIn(page: Page, { handle, admin, password }: Firm) {
 }
 
 /** The page on top, once it has come to rest; those below it stay in the document. */
-export const onTop = (page: Page) => page.locator('ion-nav:not([data-moving]) > .ion-page:not(.ion-page-hidden)').last()
+export const onTop = (page: Page) =>
+  page.locator('ion-nav:not([data-moving]) > .ion-page:not(.ion-page-hidden, .ion-page-invisible)').last()
 
 export const tile = (page: Page, name: string) => onTop(page).getByRole('button', { name, exact: true })
 

@@ -1,33 +1,6 @@
-import type { Locator, Page } from '@playwright/test'
-import { type Ask, type Firm, makeFirm, onTop, readMessage, signIn, tile } from './people'
+import { chooseAction, create, openFolder, rows, type Values } from './folders'
+import { makeFirm, onTop, readMessage, tile } from './people'
 import { expect, test } from './system'
-
-type Values = Record<string, unknown>
-
-/** Stores a record without the browser. */
-async function create(ask: Ask, doctypeId: string, name: string, customFields: Values = {}): Promise<{ id: number }> {
-  const userInput = { name, type: doctypeId, attributes: { customFields } }
-  return (await ask('/txn/apply', { txnId: 'create', id: null, doctypeId, userInput }))[0]
-}
-
-async function openFolder(page: Page, firm: Firm, ...tiles: string[]) {
-  await page.goto('/')
-  await signIn(page, firm)
-  for (const name of tiles) await tile(page, name).click()
-}
-
-const rows = (page: Page) =>
-  onTop(page)
-    .getByRole('listitem')
-    .filter({ has: page.locator('.preview-row') })
-
-/** An entry of the folder's menu, which may have to stand behind "More". */
-async function chooseAction(page: Page, name: string) {
-  const button: Locator = onTop(page).locator('.action-bar .line').getByRole('button', { name, exact: true })
-  if ((await button.count()) > 0) return button.click()
-  await onTop(page).getByRole('button', { name: 'More' }).click()
-  await page.getByRole('menuitem', { name, exact: true }).click()
-}
 
 test('leaves are approved together, and the copy of one is a new leave', async ({ page, system }) => {
   const firm = await makeFirm(system)

@@ -1,6 +1,7 @@
 import type { Services } from 'app/services'
 import type { BoundDoctypes, CompiledFolder, DoctypeArgs, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import type { ExprContext, ExpressionService } from 'core/utils/vyx-expression/types'
+import { loadCode } from './load-code'
 
 /** What the app asks about folders. */
 export interface DoctypeService {
@@ -35,7 +36,7 @@ export function createDoctypeService({ config, vyxShell }: Services): DoctypeSer
 
   return {
     async load() {
-      loading ??= loadCore(config.homeBusinessId)
+      loading ??= loadCode(loadCore(config.homeBusinessId))
       core = await loading.catch((failure) => {
         loading = undefined
         throw failure

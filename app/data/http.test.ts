@@ -1,11 +1,12 @@
 import { createServices } from 'app/services'
 import { afterEach, expect, test, vi } from 'vitest'
+import { readTimeout } from './http'
 
 const own = 'https://app.example'
 
 /** Answers every request with the given reply, and keeps what was sent. */
-function serving(reply: () => Response | Promise<Response>) {
-  const fetch = vi.fn(async (_address: string, _init: RequestInit) => reply())
+function serving(reply: (init: RequestInit) => Response | Promise<Response>) {
+  const fetch = vi.fn(async (_address: string, init: RequestInit) => reply(init))
   vi.stubGlobal('fetch', fetch)
   const services = createServices()
   Object.assign(services.config, { webServerBaseUrl: own, gpsServerBaseUrl: 'https://gps.example' })
@@ -55,6 +56,20 @@ test.each([
 test('a request that its caller gives up is marked', async () => {
   const { http } = serving(() => Promise.reject(new DOMException('gone', 'AbortError')))
   await expect(http.post('/txn/list', {}, { signal: AbortSignal.abort() })).rejects.toMatchObject({ aborted: true })
+})
+
+test('only what has a limit is given up without its caller', async () => {
+  vi.useFakeTimers()
+  const { http } = serving(({ signal }) => new Promise((_, reject) => signal!.addEventListener('abort', reject)))
+  const ends: string[] = []
+  http.post('/txn/list', {}, { timeout: readTimeout }).catch(({ message, aborted }) => ends.push(`list: ${message} ${aborted}`))
+  http.get('/config.json').catch(() => ends.push('config'))
+  http.post('/txn/apply').catch(() => ends.push('save'))
+  await vi.advanceTimersByTimeAsync(readTimeout - 1)
+  expect(ends).toEqual([])
+  await vi.advanceTimersByTimeAsync(readTimeout)
+  expect(ends).toEqual(['list: No network connection false', 'config'])
+  vi.useRealTimers()
 })
 
 test.each([

@@ -82,13 +82,21 @@ export function createHttp({ config, device, events, localStore }: Services): Ht
   }
 }
 
+/** Joins the two ways to give up by hand: many phones do not know `AbortSignal.any` yet. */
 async function send(address: string, init: RequestInit, { signal, timeout }: RequestOptions) {
-  const signals = [signal, timeout && AbortSignal.timeout(timeout)].filter((one): one is AbortSignal => one instanceof AbortSignal)
+  const sending = new AbortController()
+  const giveUp = () => sending.abort()
+  const timer = timeout === undefined ? undefined : setTimeout(giveUp, timeout)
+  if (signal?.aborted) giveUp()
+  signal?.addEventListener('abort', giveUp)
   try {
-    const reply = await fetch(address, { ...init, signal: signals.length ? AbortSignal.any(signals) : undefined })
+    const reply = await fetch(address, { ...init, signal: sending.signal })
     return { reply, text: await reply.text() }
   } catch {
     throw noAnswer(signal?.aborted)
+  } finally {
+    clearTimeout(timer)
+    signal?.removeEventListener('abort', giveUp)
   }
 }
 

@@ -1,5 +1,5 @@
 import type { Services } from 'app/services'
-import { vyxUtility } from 'core/utils/vyx-utility'
+import { clone, merge } from 'core/utils/vyx-utility/objects'
 import { shallowRef } from 'vue'
 import { folderRef, listName } from './folder-ref'
 import { RequestError } from './http'
@@ -102,7 +102,7 @@ export function createTxnQueue({ dialogs, events, http, loader, vyxRowset }: Ser
       doctypeId: folder.doctypeId,
       ...(folder.businessId && { targetBusinessId: folder.businessId }),
       id,
-      userInput: vyxUtility.clone(userInput),
+      userInput: clone(userInput),
       state: 'waiting',
       ...(txnId === 'create' && { reqId: requestId() }),
     }
@@ -128,7 +128,7 @@ export function createTxnQueue({ dialogs, events, http, loader, vyxRowset }: Ser
   }
 
   function join(earlier: QueuedTxn, later: QueuedTxn) {
-    vyxUtility.merge(earlier.userInput, later.userInput)
+    merge(earlier.userInput, later.userInput)
     earlier.state = 'waiting'
     delete earlier.error
   }
@@ -184,7 +184,7 @@ export function createTxnQueue({ dialogs, events, http, loader, vyxRowset }: Ser
     if (batch.length === 0) return
     for (const txn of batch) txn.state = 'sending'
     changes.value++
-    const posted = vyxUtility.clone(batch)
+    const posted = clone(batch)
     const { rows, status } = await loader.during(post(batch), 'Saving.....').catch((failure) => {
       takeBack(batch, failure)
       throw failure

@@ -1,5 +1,6 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
-import { vyxUtility } from 'core/utils/vyx-utility'
+import { normalizeReferencedRows } from 'core/utils/vyx-utility/field-helpers'
+import { clone } from 'core/utils/vyx-utility/objects'
 
 /** What a list was asked to show: values at the paths of the folder's filter fields, with the order and look of its rows. */
 export interface FilterValues {
@@ -25,8 +26,8 @@ export function filterConditions(fields: FieldDef[], values: FilterValues): Reco
 
 /** The values as they are stored with a view or a page: picked records and options as their ids. */
 export function plainFilterValues(fields: FieldDef[], values: FilterValues): FilterValues {
-  const plain = vyxUtility.clone(values)
-  vyxUtility.normalizeReferencedRows(vyxUtility.clone(fields), plain)
+  const plain = clone(values)
+  normalizeReferencedRows(clone(fields), plain)
   return plain
 }
 

@@ -3,7 +3,7 @@ import { type FolderRef, folderRef, listName } from 'app/data/folder-ref'
 import type { Row, RowsetParams } from 'app/data/vyx-rowset'
 import type { Services } from 'app/services'
 import type { AppMenuEntry, FieldDef, FolderRow, TxnDef } from 'core/lib/vyx-doctypes'
-import { vyxUtility } from 'core/utils/vyx-utility'
+import { clone } from 'core/utils/vyx-utility/objects'
 import { shallowReactive } from 'vue'
 import { filterConditions } from './filter-values'
 
@@ -188,7 +188,7 @@ function newReport(reportingModel: string, { doctypeId, businessId }: FolderRef)
 
 /** A record as a form or a copy may change it: without what a list notes on its rows. */
 export function withoutListMarks<Record extends Row>(row: Record): Record {
-  const copy = vyxUtility.clone(row)
+  const copy = clone(row)
   for (const mark of listMarks) delete copy[mark]
   return copy
 }

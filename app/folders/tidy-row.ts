@@ -9,6 +9,7 @@ export function tidyRow(html: string): string {
     if (values.length > 0 && values.every(isEmpty)) line.remove()
     else values.forEach(shorten)
   }
+  for (const cell of holder.content.querySelectorAll('td')) sayYes(cell)
   holder.content.querySelectorAll('table').forEach(dropEmptyColumns)
   // A record without a name leaves the dash behind its number.
   for (const { firstChild: title } of holder.content.querySelectorAll('b:not(:has(*))'))
@@ -32,5 +33,11 @@ function shorten(value: Element) {
   const [only, ...others] = value.childNodes
   const picked = others.length === 0 && only?.nodeName === 'SPAN' && only.firstChild
   if (picked) picked.textContent = picked.textContent!.replace(/^\w+: /, '')
-  if (value.textContent === 'true') value.textContent = 'Yes'
+  if (only?.nodeType === Node.TEXT_NODE) only.textContent = only.textContent!.replace(/^\s*Name: /, '')
+  sayYes(value)
+}
+
+function sayYes(value: Element) {
+  const text = { true: 'Yes', false: '' }[value.textContent!.trim()]
+  if (text !== undefined) value.textContent = text
 }

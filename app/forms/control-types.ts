@@ -1,7 +1,7 @@
 import type { Component } from 'vue'
 import './controls.css'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
-import { typeOf } from './field-list'
+import { isSheet, sheetFields, typeOf } from './field-list'
 import LockedValue from './locked-value.vue'
 
 const files = import.meta.glob<Component>('./controls/*.vue', { eager: true, import: 'default' })
@@ -41,6 +41,11 @@ export function controlOf(field: FieldDef, isLocked: boolean): Component {
   const type = controlType(field)
   const control = controls.get(type)
   return control && (!isLocked || showsWhenLocked.has(type)) ? control : LockedValue
+}
+
+/** Whether there is more to see than text. A sheet is as good as its fields. */
+export function hasControl(field: FieldDef): boolean {
+  return isSheet(field) ? sheetFields(field).some(hasControl) : controls.has(controlType(field))
 }
 
 /** A definition may name its control: "vyx-select" is `select.vue`. */

@@ -1,7 +1,7 @@
 /** The definitions of a form's fields: what is missing in them, and how the shown ones follow those that were evaluated. */
 
 import type { FieldDef } from 'core/lib/vyx-doctypes'
-import { vyxUtility } from 'core/utils/vyx-utility'
+import { isEqual, isObject } from 'core/utils/vyx-utility/objects'
 import { shallowReactive } from 'vue'
 
 /** Some definitions give the type as a record whose first key names it. */
@@ -91,5 +91,5 @@ function holdsFields(field: FieldDef, key: string): boolean {
 
 function isSame(one: unknown, other: unknown): boolean {
   if (one === other) return true
-  return vyxUtility.isObject(one) && vyxUtility.isObject(other) && vyxUtility.isEqual(one, other)
+  return isObject(one) && isObject(other) && isEqual(one, other)
 }

@@ -4,7 +4,7 @@ import type { RowsetControlParams, RowsetParams } from 'app/data/vyx-rowset'
 import { folderService } from 'app/folders/folder-service'
 import type { Services } from 'app/services'
 import type { FieldDef, FieldSource } from 'core/lib/vyx-doctypes'
-import { vyxUtility } from 'core/utils/vyx-utility'
+import { clone, isObject } from 'core/utils/vyx-utility/objects'
 import { computed, shallowReactive } from 'vue'
 import { typeOf } from './field-list'
 import { givenOptions, type Option } from './options'
@@ -164,7 +164,7 @@ export function createOptionSources(services: Services): OptionSources {
   function filtersOf({ source }: FieldDef, ref: FolderRef | undefined, form?: SourceForm): Filters {
     const filters = filterRecord(source!.filters)
     if (typeof filters.brixel === 'string') filters.brixel = fillFilter(filters.brixel, form)
-    if (vyxUtility.isObject(filters.status) && !Array.isArray(filters.status)) {
+    if (isObject(filters.status) && !Array.isArray(filters.status)) {
       filters.status = Object.entries(filters.status).flatMap(([status, isWanted]) => (isWanted ? status : []))
     }
     const owner = ref?.businessId
@@ -183,7 +183,7 @@ export function folderOf({ doctype, doctypeId, absolute, targetBusinessId, sourc
 
 /** A filter as a record of its own; a text is a condition. */
 export function filterRecord(filters: FieldSource['filters']): Filters {
-  return typeof filters === 'string' ? (filters.trim() ? { brixel: filters } : {}) : vyxUtility.clone(filters ?? {})
+  return typeof filters === 'string' ? (filters.trim() ? { brixel: filters } : {}) : clone(filters ?? {})
 }
 
 /** Values of the record take the place of what stands in braces. The definition keeps its text. */

@@ -1,18 +1,19 @@
 /** One option of a select, and how a stored value finds it. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
-import { vyxUtility } from 'core/utils/vyx-utility'
+import { isObject } from 'core/utils/vyx-utility/objects'
+import { getObjectValueByKey } from 'core/utils/vyx-utility/record-paths'
 
 export type Option = Record<string, unknown>
 
 /** What identifies an option: the member that the field names, else its id or value. */
 export function optionKey({ valueField }: FieldDef, option: Option): unknown {
-  const keys = [vyxUtility.getObjectValueByKey(option, valueField || 'id'), option.id, option.value]
+  const keys = [getObjectValueByKey(option, valueField || 'id'), option.id, option.value]
   return keys.find((key) => (key ?? '') !== '')
 }
 
 /** The option for a stored value, which may be the whole option, its key or its label. Nothing for one that is gone. */
 export function findOption(field: FieldDef, options: readonly Option[], value: unknown): Option | undefined {
-  const key = vyxUtility.isObject(value) ? optionKey(field, value as Option) : value
+  const key = isObject(value) ? optionKey(field, value as Option) : value
   if ((key ?? '') === '') return undefined
   const wanted = String(key)
   return options.findLast((option) => String(optionKey(field, option)) === wanted) ?? options.find((option) => isLabelled(option, wanted))

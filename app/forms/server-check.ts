@@ -1,3 +1,4 @@
+import { readTimeout } from 'app/data/http'
 import { useServices } from 'app/services'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { onScopeDispose, ref } from 'vue'
@@ -22,7 +23,9 @@ export function useServerCheck(field: FieldDef) {
   }
 
   async function ask(route: string, keyword: unknown) {
-    const reply = await http.post<{ status?: string; message?: string }>(route, { keyword }).catch(() => undefined)
+    const reply = await http
+      .post<{ status?: string; message?: string }>(route, { keyword }, { timeout: readTimeout })
+      .catch(() => undefined)
     if (reply?.status === 'error' && keyword === latest) fault.value = reply.message
   }
   return { fault, check }

@@ -13,8 +13,8 @@ export interface DeepLink {
 type Target = Omit<DeepLink, 'options'> & { options?: (payload: string) => PageOptions }
 
 const targets: [pathEnd: string, target: Target][] = [
-  ['learn', { address: 'static-learn-more.html', audience: 'all' }],
-  ['privacy-policy', { address: 'static-privacy-policy.html', audience: 'all' }],
+  ['learn', { address: 'static-learn-more.html', audience: 'all', options: () => ({ label: 'Learn More' }) }],
+  ['privacy-policy', { address: 'static-privacy-policy.html', audience: 'all', options: () => ({ label: 'Privacy Policy' }) }],
   ['internal-login', { address: 'login.html', audience: 'signedOut', options: () => ({ isInternalLogin: true }) }],
   ['map-report', { address: 'team-route-report.html', audience: 'signedIn', options: readPayload }],
 ]

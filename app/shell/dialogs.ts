@@ -1,3 +1,4 @@
+import { readTimeout } from 'app/data/http'
 import type { Services } from 'app/services'
 import type { FieldDef } from 'core/utils/vyx-utility/records'
 import { type Component, markRaw, ref, shallowReactive, shallowRef } from 'vue'
@@ -71,7 +72,7 @@ export function createDialogs(): Dialogs {
       return notice.value
     },
     showAlert: (message) => ask({ kind: 'alert', title: 'Alert' }, textOf(message), undefined),
-    showConfirm: (message) => ask({ kind: 'confirm', title: 'Confirm' }, textOf(message), false),
+    showConfirm: (message) => ask({ kind: 'confirm', title: 'Confirm' }, asMarkup(textOf(message)), false),
     showPrompt: (message) => ask({ kind: 'prompt', title: 'Prompt' }, textOf(message), ''),
     showStatusDetail: (details) => ask({ kind: 'statusDetail', title: 'Status Info' }, { details }, undefined),
     showModalForm: (form) => ask({ kind: 'modalForm', title: form.title ?? '' }, { form }, false),
@@ -115,6 +116,8 @@ function textOf(given: unknown): Partial<OpenDialog> | undefined {
   console.error('ERROR - missing "message" key : ', given)
   return undefined
 }
+
+const asMarkup = (content: Partial<OpenDialog> | undefined) => content && { ...content, asMarkup: true }
 
 /** An error, or a reply whose body holds the message. */
 function failureText(given: unknown): DialogText | undefined {
@@ -221,7 +224,9 @@ export function createProgress({ http }: Services): Progress {
 
   async function askServer(reqId?: string) {
     const asked = poll
-    const reply = await http.post<{ status?: string; message?: string }>('/common/getProgressMessage', { reqId }).catch(() => undefined)
+    const reply = await http
+      .post<{ status?: string; message?: string }>('/common/getProgressMessage', { reqId }, { timeout: readTimeout })
+      .catch(() => undefined)
     if (!reply || asked !== poll || !bar.shown) return
     const reported = reply.status === 'progress' ? wholeNumber(reply.message) : undefined
     const value = Math.max(reported ?? 0, bar.value)

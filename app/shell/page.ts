@@ -71,6 +71,6 @@ export const PageFrame = defineComponent({
   props: { page: { type: Object as PropType<OpenPage>, required: true } },
   setup({ page }) {
     provide(pageKey, page)
-    return () => h(page.component!)
+    return () => page.component && h(page.component)
   },
 })

@@ -7,7 +7,6 @@ const files: PageFiles = {
   ...(import.meta.env.DEV && import.meta.glob<{ default: Component }>('../*/dev-pages/*.vue')),
 }
 const pages = new Map(Object.entries(files).map(([file, load]) => [addressOf(file), load]))
-if (pages.size < Object.keys(files).length) throw new Error('Two pages have the same name.')
 
 /** The page behind an address such as "partials/start.html"; nothing when no file provides it. */
 export async function loadPage(address: string): Promise<Component | undefined> {

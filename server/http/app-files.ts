@@ -6,6 +6,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 export async function appFiles(server: FastifyInstance) {
   await server.register(serveFiles, {
     root: join(process.cwd(), 'dist', 'app'),
+    cacheControl: false,
     setHeaders: (response, path) => {
       response.setHeader('cache-control', path.includes('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache')
     },

@@ -1,5 +1,5 @@
 import type { Services } from 'app/services'
-import { vyxUtility } from 'core/utils/vyx-utility'
+import { clone, isEqual } from 'core/utils/vyx-utility/objects'
 import { type ShallowRef, shallowRef } from 'vue'
 import { abandon, fetchPages, type PageRequest, pageRequest } from './fetching'
 import { createHeldRows, type HeldRows, type RowChange } from './held-rows'
@@ -74,7 +74,7 @@ export function createRowset(services: Services): RowsetStore {
     getRowset: (name) => lists.get(name) ?? null,
     getRowByKey(name, field, value) {
       const row = lists.get(name)?.held.rows.find((each) => each?.[field] === value)
-      return row ? vyxUtility.clone(row) : null
+      return row ? clone(row) : null
     },
     getSelectedRow(name) {
       const list = lists.get(name)
@@ -120,11 +120,11 @@ export function createRowset(services: Services): RowsetStore {
     filters: Record<string, unknown> = {},
     control: RowsetControlParams = { pageSize: defaultPageSize },
   ) {
-    const args = vyxUtility.clone({ settings: params, filters, params: control })
+    const args = clone({ settings: params, filters, params: control })
     const { name } = params
     const before = lists.get(name)
     if (before) stop(before)
-    const isSame = before !== undefined && vyxUtility.isEqual(before.args, args)
+    const isSame = before !== undefined && isEqual(before.args, args)
     const list = newList(name, args, isSame ? before : undefined)
     lists.set(name, list)
     changed(list)

@@ -79,8 +79,9 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
   })
   /** Steps that lead back from a page. The only entry of the home screen opens by itself, so nothing lies before it. */
   const depthOf = (position: number) => {
-    const first = rootEntries.value.length === 1 && viewStates.value.length > 0 ? 1 : 0
-    return Math.max(0, containers.value.length + position - first)
+    const [only, ...others] = rootEntries.value
+    const startsByItself = only !== undefined && others.length === 0 && viewStates.value[0]?.folderId === only.id
+    return Math.max(0, containers.value.length + position - (startsByItself ? 1 : 0))
   }
 
   return {
@@ -174,15 +175,15 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
   }
 
   async function pop() {
-    if (pages.length > 1) await leavePages(pages.length - 1)
-    else await home()
+    if (pages.length === 1) return home()
+    await leavePages(pages.length - 1)
+    await openOnlyEntry()
   }
 
   async function back() {
     if (pages.length > 1) return isGone(pages.at(-1)!.viewState) ? home() : pop()
-    if (containers.value.length === 0) return home()
     keepWay(viewStates.value.slice(0, -1))
-    if (viewStates.value.length === 0) await openOnlyEntry()
+    await openOnlyEntry()
   }
 
   async function home() {
@@ -200,7 +201,7 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
   /** A home screen with a single tile would only cost a tap. */
   async function openOnlyEntry() {
     const [only, ...others] = rootEntries.value
-    if (!only || others.length > 0) return
+    if (!only || others.length > 0 || viewStates.value.length > 0) return
     if (only.targetBusinessId) await vyxShell.loadBusiness(only.targetBusinessId)
     await enter(only.id, only.targetBusinessId ? { targetBusinessId: only.targetBusinessId } : {})
   }

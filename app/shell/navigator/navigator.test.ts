@@ -223,6 +223,17 @@ test('a single module opens by itself, and nothing lies before it', async () => 
   expect(steps()).toEqual(['erp'])
 })
 
+test('a page that a link opens before any module is left for the single module', async () => {
+  const { bsettings: oneModule } = newBusinessArgs(env, { erp: true, fieldAutomation: false })
+  await start(oneModule, new Map([['viewStateStack', '[{"path":"settings.html"}]']]))
+  const { navigator } = services
+  expect(addresses()).toEqual(['folders', 'settings'])
+  expect(navigator.canGoBack()).toBe(true)
+  await navigator.back()
+  expect(steps()).toEqual(['erp'])
+  expect(navigator.canGoBack()).toBe(false)
+})
+
 test('going back to a page that is open', async () => {
   await start()
   const { navigator } = services

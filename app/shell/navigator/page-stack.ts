@@ -1,3 +1,4 @@
+import { loadCode } from 'app/data/load-code'
 import { type Component, ref, shallowReactive } from 'vue'
 import { loadPage } from '../pages'
 import type { ViewState } from './view-states'
@@ -11,6 +12,7 @@ export interface OpenPage {
   readonly options: PageOptions
   /** The recorded step that the page stands for. */
   viewState?: ViewState
+  /** Comes when the page is shown for the first time; its place on the screen may be there before. */
   component?: Component
   /** The page's own back control, when it has one. */
   leave?: () => unknown
@@ -50,7 +52,8 @@ export function createPageStack() {
   }
 
   /** Puts a page on top in place of those from position `from` on, and returns these. */
-  async function place(page: OpenPage, from = pages.length): Promise<OpenPage[]> {
+  async function place(asked: OpenPage, from = pages.length): Promise<OpenPage[]> {
+    const page = shallowReactive(asked)
     await prepare(page)
     const leaving = pages.splice(from, pages.length, page)
     if (from === 0) await element.setPages([viewOf(page)])
@@ -80,7 +83,8 @@ export function createPageStack() {
   }
 
   /** Opens a whole way at once. Only the page on top is made now, the others when they come to light. */
-  async function fill(way: OpenPage[]) {
+  async function fill(asked: OpenPage[]) {
+    const way = asked.map((page) => shallowReactive(page))
     await prepare(way.at(-1)!)
     pages.splice(0, pages.length, ...way)
     await element.setPages(way.map(viewOf))
@@ -93,7 +97,5 @@ const view = 'page'
 const viewOf = (page: OpenPage) => ({ component: view, componentProps: { page } })
 
 async function prepare(page: OpenPage) {
-  page.component ??= await loadPage(page.address).catch(() => {
-    throw new Error('This page could not be loaded. Please check your connection and try again.')
-  })
+  page.component ??= await loadCode(loadPage(page.address))
 }

@@ -35,13 +35,18 @@ export function environmentOf(vyxDoctypes: DoctypeLibrary, args: DoctypeArgs): R
   const { profile } = vyxDoctypes.getBsettings(args)('resources', 'profile')
   let business: unknown
   return {
-    employee: { ...vyxUtility.clone(args.env), id: args.env.employeeId },
-    partner: vyxUtility.clone(args.partnerEnv ?? {}),
+    employee: { ...copyOf(args.env), id: args.env.employeeId },
+    partner: copyOf(args.partnerEnv ?? {}),
     // Few texts read the profile, and it can be long.
     get business() {
       return (business ??= vyxUtility.clone(profile))
     },
   }
+}
+
+/** Texts ask everybody whether his groups contain one. */
+function copyOf(person: { groups?: string[] | null }): Row {
+  return { ...vyxUtility.clone(person), groups: [...(person.groups ?? [])] }
 }
 
 /** The namespaces `seq` and `cons`, whose functions only the caller can answer. */

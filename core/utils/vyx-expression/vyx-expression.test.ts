@@ -83,6 +83,13 @@ describe('evaluating', () => {
     expect(row.env.employee.id).toBe(1)
   })
 
+  test('somebody without groups belongs to none', () => {
+    const nobody = { ...args, env: { employeeId: 13 } }
+    const text = 'env.employee.groups contains "admin" or env.partner.groups contains "customers"'
+    expect(service.run({ row: {} }, nobody)({ expr: text })).toBe(false)
+    expect(log).not.toHaveBeenCalled()
+  })
+
   test('a text cannot change the user or the settings', () => {
     expect(run('env.employee.groups = "x"', { row: {} })).toBeNull()
     run('utils.setObjectValueByKey(env.business, "name", "Mine"); map(env.employee.groups, [g], g = 1)', { row: {} })

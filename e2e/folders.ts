@@ -1,0 +1,56 @@
+import type { Locator, Page } from '@playwright/test'
+import { type Ask, type Firm, onTop, signIn, tile } from './people'
+
+export type Values = Record<string, unknown>
+
+/** Stores a record without the browser. */
+export async function create(ask: Ask, doctypeId: string, name: string, customFields: Values = {}): Promise<{ id: number }> {
+  const userInput = { name, type: doctypeId, attributes: { customFields } }
+  return (await ask('/txn/apply', { txnId: 'create', id: null, doctypeId, userInput }))[0]
+}
+
+/** Writes into the folders of the firm: `{ 'partners.customField.city': { ... } }`. */
+export async function configure(ask: Ask, definitions: Values, txnId: 'create' | 'edit' = 'edit') {
+  const { businessId } = (await ask('/shells/list')).result[0].env
+  const edits = Object.fromEntries(Object.entries(definitions).map(([path, value]) => [`folders.folder.${businessId}.${path}`, value]))
+  await ask('/settings/applyTransaction', { txnId, userInput: { edits, scope: 'business' } })
+}
+
+/** The folder's settings as they are stored. */
+export async function settingsOf(ask: Ask, folder: string) {
+  const [{ id, bsettings }] = (await ask('/shells/business-env-list')).result
+  return bsettings.folders.folder[id][folder]
+}
+
+export async function openFolder(page: Page, firm: Firm, ...tiles: string[]) {
+  await page.goto('/')
+  await signIn(page, firm)
+  for (const name of tiles) await tile(page, name).click()
+}
+
+export const rows = (page: Page) =>
+  onTop(page)
+    .getByRole('listitem')
+    .filter({ has: page.locator('.preview-row') })
+
+export const field = (page: Page, id: string) => onTop(page).locator(`[data-field="${id}"]`)
+
+/** The lines of a list in a form. */
+export const lines = (page: Page, id: string) => field(page, id).locator('.line')
+
+export const press = (page: Page, name: string) => onTop(page).getByRole('button', { name, exact: true }).click()
+
+/** Picks the record with this name for a field. */
+export async function pick(page: Page, id: string, name: string) {
+  await field(page, id).getByRole('button').first().click()
+  await rows(page).filter({ hasText: name }).click()
+}
+
+/** An entry of the folder's menu, which may have to stand behind "More". */
+export async function chooseAction(page: Page, name: string) {
+  await onTop(page).locator('.toolbar').waitFor()
+  const button: Locator = onTop(page).locator('.action-bar .line').getByRole('button', { name, exact: true })
+  if ((await button.count()) > 0) return button.click()
+  await onTop(page).getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name, exact: true }).click()
+}
