@@ -5,7 +5,7 @@ test('a reload stands on the same page, and every way back leads as the breadcru
   const heading = (name: string) => expect(onTop(page).getByRole('heading', { level: 1, name })).toBeVisible()
   const openSettings = async () => {
     await onTop(page).getByRole('button', { name: 'Settings' }).click()
-    await page.locator('ion-popover').getByRole('button', { name: 'Settings' }).click()
+    await page.getByRole('menuitem', { name: 'Settings' }).click()
     await heading('Settings Guards of')
   }
   await page.goto('/')
@@ -59,9 +59,9 @@ test('the keyboard alone leads from the login page to a record', async ({ page, 
     throw new Error(`Tab never reached ${name}.`)
   }
   await page.goto('/')
-  await expect(page.getByRole('button', { name: 'Sign In' })).toBeVisible()
+  await expect(page.getByLabel('Brixholm Handle')).toBeFocused()
+  await page.keyboard.type(firm.handle)
   for (const [label, value] of [
-    ['Handle', firm.handle],
     ['Employee', firm.admin],
     ['Password', firm.password],
   ] as const) {
@@ -98,7 +98,7 @@ test('a new name of the business shows at once; an employee finds no business se
   await page.goto('/')
   await signIn(page, firm)
   await onTop(page).getByRole('button', { name: 'Settings' }).click()
-  await page.locator('ion-popover').getByRole('button', { name: 'Settings' }).click()
+  await page.getByRole('menuitem', { name: 'Settings' }).click()
   await onTop(page).getByRole('button', { name: 'Business Profile' }).click()
   await onTop(page).getByLabel('Name', { exact: true }).fill('South Gate')
   await onTop(page).getByRole('button', { name: 'Save' }).click()
@@ -108,7 +108,7 @@ test('a new name of the business shows at once; an employee finds no business se
   await page.reload()
   await signIn(page, guard)
   await onTop(page).getByRole('button', { name: 'Settings' }).click()
-  await page.locator('ion-popover').getByRole('button', { name: 'Settings' }).click()
+  await page.getByRole('menuitem', { name: 'Settings' }).click()
   await expect(onTop(page).getByRole('button', { name: 'My Profile' })).toBeVisible()
   await expect(onTop(page).getByRole('button', { name: 'Business Profile' })).toHaveCount(0)
   const refusal = await page.evaluate(async () => {

@@ -1,4 +1,4 @@
-import { chooseAction, create, openFolder, rows, type Values } from './folders'
+import { chooseAction, create, field, lines, openFolder, press, rows, type Values } from './folders'
 import { makeFirm, onTop, readMessage, tile } from './people'
 import { expect, test } from './system'
 
@@ -184,16 +184,44 @@ test('in a folder that another firm shares everything reaches that firm, and the
   expect(await namesOf(partner)).toEqual(['Day of the partner'])
 })
 
-test('a name that looks like markup is shown and searched as it stands', async ({ page, system }) => {
+test('a name that looks like markup is shown, searched and picked as it stands', async ({ page, system }) => {
   const firm = await makeFirm(system)
   const name = '"><b onclick=alert(1)>{{ 6 * 7 }}</b>'
-  await create(firm.ask, 'partners', name)
-  await openFolder(page, firm, 'Partners')
-  await onTop(page).getByRole('main').getByRole('button', { name: 'Partners', exact: true }).click()
-  await expect(rows(page)).toContainText(name)
+  await create(firm.ask, 'partners', name, { groups: ['customers'], locationItems: [{ locationCode: name }] })
+  await create(firm.ask, 'partners', 'Another', { groups: ['customers'] })
+  await openFolder(page, firm, 'Partners', 'Customers')
   await onTop(page).getByRole('searchbox').fill('onclick=alert(1)>{{')
   await expect(onTop(page).getByTestId('position')).toHaveText('1 / 1')
   await expect(rows(page)).toContainText(name)
   await rows(page).click()
   await expect(onTop(page).getByLabel('Name', { exact: true })).toHaveValue(name)
+  await expect(lines(page, 'locationItems')).toContainText(name)
+  await press(page, 'Back')
+  await press(page, 'Back')
+
+  await tile(page, 'Contracts').click()
+  await chooseAction(page, 'New Contracts')
+  await field(page, 'customerId').getByRole('button').click()
+  await onTop(page).getByRole('searchbox').fill('{{ 6 * 7 }}')
+  await expect(onTop(page).getByTestId('position')).toHaveText('1 / 1')
+  await rows(page).click()
+  await expect(field(page, 'customerId')).toContainText(name)
+  await field(page, 'contractItems').getByRole('button', { name: '+ Add' }).click()
+  await expect(field(page, 'locationCode').getByRole('option')).toHaveText(['--Select--', name])
+})
+
+test('a marker on the map stays when other values are saved', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const marker = { type: 'FeatureCollection', features: [{ type: 'Feature', properties: { name: 'Main gate', auto: false } }] }
+  await create(firm.ask, 'partners', 'Mill', { groups: ['customers'], locationItems: [{ locationCode: 'Gate', location: marker }] })
+  await openFolder(page, firm, 'Partners', 'Customers')
+  await rows(page).click()
+  await lines(page, 'locationItems').click()
+  await expect(field(page, 'location')).toContainText('Main gate')
+  await onTop(page).getByLabel('City').fill('Pune')
+  await press(page, 'SAVE')
+  await press(page, 'Save')
+  await expect(rows(page)).toContainText('Pune')
+  const [{ attributes }] = (await firm.ask('/txn/list', { filters: { doctypeId: 'partners' } })).result
+  expect(attributes.customFields.locationItems).toMatchObject([{ locationCode: 'Gate', city: 'Pune', location: marker }])
 })

@@ -50,8 +50,11 @@ test.each([
   expect((await open({}, doctypeId)).view.search!.label).toBe(label)
 })
 
-test('a row layout that cannot be read gives way to that of the folder', async () => {
-  const { view } = await open({ filterParams: { template: 'list', previewTemplate: '<b>{{ row.name' } })
+test.each([
+  ['cannot be read', { template: 'list', previewTemplate: '<b>{{ row.name' }],
+  ['belongs to a grid', { template: 'vgrid', previewTemplate: '<b>{{ row.name }}</b>' }],
+])('a row layout that %s gives way to that of the folder', async (_why, filterParams) => {
+  const { view } = await open({ filterParams })
   expect(view.rowTemplate).toContain('{{ row.txnDate')
 })
 

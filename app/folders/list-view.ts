@@ -30,6 +30,9 @@ export function createListView(folder: Folder, options: ListOptions, keep: (opti
   const values = reactive(startValues(folder, options)) as FilterValues
   const search = searchField(folder)
   const queryName = ref(options.queryName)
+  const conditions = () => filterConditions(editorFields(folder), toRaw(values))
+  const isLink = options.filterParams && options.queryName === undefined && options.clearFilters !== false
+  const ofLink: FilterValues = isLink ? conditions() : options.origDoctypeId ? { brixel: values.brixel } : {}
 
   return {
     name,
@@ -47,15 +50,15 @@ export function createListView(folder: Folder, options: ListOptions, keep: (opti
       if ((value ?? '') === '') vyxUtility.deleteObjectByPath(values, pathOf(search))
       else vyxUtility.setObjectValueByKey(values, pathOf(search), value)
     },
-    /** Markup of a row. A view may bring its own. */
+    /** Markup of a row. A view may bring its own; that of a grid view was never meant to be read. */
     get rowTemplate() {
-      const { previewTemplate } = values
-      return previewTemplate && isReadable(previewTemplate) ? previewTemplate : getPreviewTemplate(folder)
+      const { template, previewTemplate } = values
+      const isOwn = template === 'list' && previewTemplate && isReadable(previewTemplate)
+      return isOwn ? previewTemplate : getPreviewTemplate(folder)
     },
-    /** Whether somebody has narrowed the list. What a link to a folder always asks for does not count. */
+    /** Whether somebody has narrowed the list. What a link to the folder asks for does not count. */
     get isNarrowed() {
-      const conditions = Object.keys(filterConditions(editorFields(folder), toRaw(values)))
-      return conditions.some((key) => !scopeKeys.includes(key) && !(key === 'brixel' && options.origDoctypeId))
+      return Object.entries(conditions()).some(([key, value]) => !scopeKeys.includes(key) && !vyxUtility.isEqual(value, ofLink[key]))
     },
     /** The values as a saved view and a reload need them. */
     plainValues: () => plainFilterValues(editorFields(folder), toRaw(values)),

@@ -10,7 +10,8 @@ export function useFirstFocus(find: () => HTMLElement | null | undefined) {
     (isMoving) => {
       if (isMoving) return
       stop()
-      find()?.focus({ preventScroll: true })
+      // Who types already is not interrupted.
+      if (!document.activeElement?.matches('input, textarea, select')) find()?.focus({ preventScroll: true })
     },
   )
 }

@@ -27,7 +27,7 @@ export const vGestures: ObjectDirective<HTMLElement, Gestures> = {
 const stops = new WeakMap<HTMLElement, () => void>()
 
 /** Returns the function that stops listening. A hold does not end as a tap; Enter taps the focused element. */
-export function listenForGestures(element: HTMLElement, { tap, hold, doubletap }: Gestures): () => void {
+function listenForGestures(element: HTMLElement, { tap, hold, doubletap }: Gestures): () => void {
   const listening = new AbortController()
   let start: PointerEvent | undefined
   let timer: ReturnType<typeof setTimeout>
