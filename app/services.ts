@@ -18,7 +18,10 @@ import { createSession, type Session } from './shell/session'
 import { createShellLoad, type ShellLoad } from './shell/shell-load'
 import { createSignUp, type SignUp } from './shell/sign-up'
 
-/** Everything that a page or another service can ask for by name. */
+/**
+ * Everything that a page or another service can ask for by name. The login page waits for all that is imported here, so these
+ * files take single functions from the core (`core/utils/vyx-utility/objects`), never the library as a whole.
+ */
 export interface Services {
   config: Config
   device: Device

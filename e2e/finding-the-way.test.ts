@@ -13,6 +13,14 @@ test('a reload stands on the same page, and every way back leads as the breadcru
   await tile(page, 'Attendance').click()
   await tile(page, 'Leaves').click()
   await heading('Leaves')
+  // Back closes what lies over the page before it leaves the page.
+  const logout = page.getByRole('menuitem', { name: 'Logout' })
+  await onTop(page).getByRole('button', { name: 'Settings' }).click()
+  await expect(logout).toBeVisible()
+  await page.goBack()
+  await expect(logout).toBeHidden()
+  await heading('Leaves')
+
   await openSettings()
   await page.reload()
   await heading('Settings Guards of')

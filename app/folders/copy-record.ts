@@ -1,8 +1,11 @@
 import type { Row } from 'app/data/vyx-rowset'
-import type { FieldDef, TxnDef } from 'core/lib/vyx-doctypes'
+import { actionsText, type FieldDef, type TxnDef } from 'core/lib/vyx-doctypes'
 import { vyxExpressionUtils } from 'core/utils/vyx-expression-utils'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { type Folder, withoutListMarks } from './folder-service'
+import { fieldPath } from 'core/utils/vyx-utility/records'
+import type { Folder } from './folder-service'
+import { withoutListMarks } from './list-marks'
+import { withPickedIds } from './picked-ids'
 
 /** Belong to the record that is copied, not to its content. */
 const ownValues = ['id', 'createdBy', 'attributes.available_txns', 'attributes.viewPermissions']
@@ -18,15 +21,14 @@ export function copyOfRecord(folder: Folder, row: Row): Row {
 function lockedSteps(folder: Folder): string[] {
   const txns = folder.ask<TxnDef[]>('txns') ?? []
   const editsOf = vyxExpressionUtils.lexprExportFn(folder.doctypes, 'txnActions', 'editObj')
-  const texts = txns.map(({ actions }) => (typeof actions === 'string' ? actions : actions?.data))
-  const assigned = new Set(texts.flatMap((text) => editsOf(text, folder.ref.doctypeId).edits.map(({ field }) => field)))
+  const assigned = new Set(
+    txns.flatMap(({ actions }) => editsOf(actionsText(actions), folder.ref.doctypeId).edits.map(({ field }) => field)),
+  )
   const fields = folder.ask<FieldDef[]>('fields', { selTxn: 'edit' }) ?? []
-  return fields.filter(({ id, readonly }) => readonly && assigned.has(id ?? '')).map(({ id, path }) => path || id || '')
+  return fields.filter(({ id, readonly }) => readonly && assigned.has(id ?? '')).map(fieldPath)
 }
 
 /** Picked records and options as their ids, the way a record is sent. */
 export function plainRecord(folder: Folder, record: Row): Row {
-  const plain = vyxUtility.clone(record)
-  vyxUtility.normalizeReferencedRows(folder.ask<FieldDef[]>('fields', { selTxn: 'create' }), plain)
-  return plain
+  return withPickedIds(folder.ask<FieldDef[]>('fields', { selTxn: 'create' }) ?? [], record)
 }

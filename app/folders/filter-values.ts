@@ -1,6 +1,5 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
-import { normalizeReferencedRows } from 'core/utils/vyx-utility/field-helpers'
-import { clone } from 'core/utils/vyx-utility/objects'
+import { withPickedIds } from './picked-ids'
 
 /** What a list was asked to show: values at the paths of the folder's filter fields, with the order and look of its rows. */
 export interface FilterValues {
@@ -19,16 +18,9 @@ const lookKeys = ['template', 'previewTemplate', 'gridCols', 'groupBy', 'default
 
 /** What the server is asked: plain ids in place of picked records, and nothing that is empty. */
 export function filterConditions(fields: FieldDef[], values: FilterValues): Record<string, unknown> {
-  const conditions = plainFilterValues(fields, values)
+  const conditions = withPickedIds(fields, values)
   for (const key of lookKeys) delete conditions[key]
   return (withoutEmpty(conditions) as Record<string, unknown>) ?? {}
-}
-
-/** The values as they are stored with a view or a page: picked records and options as their ids. */
-export function plainFilterValues(fields: FieldDef[], values: FilterValues): FilterValues {
-  const plain = clone(values)
-  normalizeReferencedRows(clone(fields), plain)
-  return plain
 }
 
 /** False is a choice: a switch can ask for "no". */

@@ -3,7 +3,6 @@ import { type FolderRef, folderRef, listName } from 'app/data/folder-ref'
 import type { Row, RowsetParams } from 'app/data/vyx-rowset'
 import type { Services } from 'app/services'
 import type { AppMenuEntry, FieldDef, FolderRow, TxnDef } from 'core/lib/vyx-doctypes'
-import { clone } from 'core/utils/vyx-utility/objects'
 import { shallowReactive } from 'vue'
 import { filterConditions } from './filter-values'
 
@@ -74,7 +73,9 @@ const kinds = {
   vyxDevicesService: { listRoute: '/devices/list' },
 } satisfies Record<string, FolderKind>
 
-export type FolderServiceName = keyof typeof kinds
+type FolderServiceName = keyof typeof kinds
+
+export const isFolderService = (name: unknown): name is FolderServiceName => Object.hasOwn(kinds, String(name))
 
 export const createTrackingService = (services: Services) => createFolderService(services, kinds.vyxTrackingService)
 export const createGroupsService = (services: Services) => createFolderService(services, kinds.vyxGroupsService)
@@ -85,7 +86,7 @@ export function folderService(services: Services, ref: FolderRef): Folder {
   const owner = ref.businessId ?? services.vyxShell.getEnv().businessId
   const template = services.vyxDoctypeService.forBusiness(owner).getDocTemplateId(ref.doctypeId)
   const name = `vyx${template.charAt(0).toUpperCase()}${template.slice(1)}Service`
-  return (Object.hasOwn(kinds, name) ? services[name as FolderServiceName] : services.vyxTrackingService).forFolder(ref)
+  return (isFolderService(name) ? services[name] : services.vyxTrackingService).forFolder(ref)
 }
 
 function createFolderService(services: Services, kind: FolderKind): FolderService {
@@ -185,12 +186,3 @@ function newReport(reportingModel: string, { doctypeId, businessId }: FolderRef)
     control: { url: '/reports/gps', doctypeId, ...(businessId && { targetBusinessId: businessId }) },
   }
 }
-
-/** A record as a form or a copy may change it: without what a list notes on its rows. */
-export function withoutListMarks<Record extends Row>(row: Record): Record {
-  const copy = clone(row)
-  for (const mark of listMarks) delete copy[mark]
-  return copy
-}
-
-const listMarks = ['rowIndex', '_ident', 'rowCount', 'showLoader', 'isRowDirty', 'dirty']

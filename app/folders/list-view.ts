@@ -1,8 +1,10 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { fieldPath } from 'core/utils/vyx-utility/records'
 import { reactive, ref, toRaw } from 'vue'
-import { type FilterValues, filterConditions, plainFilterValues } from './filter-values'
+import { type FilterValues, filterConditions } from './filter-values'
 import type { Folder } from './folder-service'
+import { withPickedIds } from './picked-ids'
 import { getPreviewTemplate, isReadable } from './row-preview'
 
 /** With what a folder's list is opened. */
@@ -43,12 +45,12 @@ export function createListView(folder: Folder, options: ListOptions, keep: (opti
     },
     /** The search box: one condition beside the others. */
     get searched() {
-      return search && (vyxUtility.getObjectValueByKey<string | number>(values, pathOf(search)) ?? null)
+      return search && (vyxUtility.getObjectValueByKey<string | number>(values, fieldPath(search)) ?? null)
     },
     set searched(value) {
       if (!search) return
-      if ((value ?? '') === '') vyxUtility.deleteObjectByPath(values, pathOf(search))
-      else vyxUtility.setObjectValueByKey(values, pathOf(search), value)
+      if ((value ?? '') === '') vyxUtility.deleteObjectByPath(values, fieldPath(search))
+      else vyxUtility.setObjectValueByKey(values, fieldPath(search), value)
     },
     /** Markup of a row. A view may bring its own; that of a grid view was never meant to be read. */
     get rowTemplate() {
@@ -61,7 +63,7 @@ export function createListView(folder: Folder, options: ListOptions, keep: (opti
       return Object.entries(conditions()).some(([key, value]) => !scopeKeys.includes(key) && !vyxUtility.isEqual(value, ofLink[key]))
     },
     /** The values as a saved view and a reload need them. */
-    plainValues: () => plainFilterValues(editorFields(folder), toRaw(values)),
+    plainValues: () => withPickedIds(editorFields(folder), toRaw(values)),
     apply,
     /** Shows other values under the folder's own name. */
     applyFilter() {
@@ -73,13 +75,11 @@ export function createListView(folder: Folder, options: ListOptions, keep: (opti
 
   function apply() {
     folder.rowset(toRaw(values), name)
-    keep({ queryName: queryName.value, filterParams: plainFilterValues(editorFields(folder), toRaw(values)), clearFilters: false })
+    keep({ queryName: queryName.value, filterParams: withPickedIds(editorFields(folder), toRaw(values)), clearFilters: false })
   }
 }
 
 const scopeKeys = ['doctypeId', 'targetBusinessId', 'queryName', 'title', 'orderBy', 'orderDir']
-
-const pathOf = ({ path, id }: FieldDef) => path || id || ''
 
 const editorFields = (folder: Folder) => folder.ask<FieldDef[]>('filterEditorFields', { selTxn: 'filter' }) ?? folder.filters()
 

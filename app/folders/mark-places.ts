@@ -2,6 +2,7 @@ import { findPlace, type MarkedArea } from 'app/maps/place-search'
 import type { Services } from 'app/services'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { withPickedIds } from './picked-ids'
 
 type Values = Record<string, unknown>
 
@@ -70,12 +71,9 @@ async function placeOf(services: Services, { city, state }: Search): Promise<Mar
 
 function plainSites(fields: FieldDef[], path: string, sites: Values[]): Values[] {
   const part = {}
-  vyxUtility.setObjectValueByKey(part, path, vyxUtility.clone(sites))
-  vyxUtility.normalizeReferencedRows(
-    fields.filter((field) => field.path === path).map((field) => ({ ...field })),
-    part,
-  )
-  return vyxUtility.getObjectValueByKey(part, path) as Values[]
+  vyxUtility.setObjectValueByKey(part, path, sites)
+  const list = fields.filter((field) => field.path === path)
+  return vyxUtility.getObjectValueByKey(withPickedIds(list, part), path) as Values[]
 }
 
 const hasSearch = (site: { index: number; search?: Search }): site is { index: number; search: Search } => site.search !== undefined

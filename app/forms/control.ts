@@ -1,6 +1,6 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { fieldPath } from 'core/utils/vyx-utility/records'
 import { computed, customRef, type InjectionKey, inject } from 'vue'
-import { pathOf } from './field-list'
 import type { RecordForm } from './record-form'
 
 export interface ControlProps {
@@ -20,7 +20,7 @@ export const rowIdsKey: InjectionKey<RowIds> = Symbol('row ids')
 /** The value of a control's field, and the attributes of the element that takes it. */
 export function useControl<Value = unknown>(props: ControlProps) {
   const ids = inject(rowIdsKey, undefined)
-  const path = computed(() => pathOf(props.field))
+  const path = computed(() => fieldPath(props.field))
   return {
     path,
     // Not computed: a text may change a record in place, which is then still the same for whoever compares.

@@ -1,7 +1,8 @@
 /** What new records start with, in the form in which the field's control would store it. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { isSheet, pathOf, typeOf } from './field-list'
+import { fieldPath } from 'core/utils/vyx-utility/records'
+import { isSheet, typeOf } from './field-list'
 import { chosenOptions, firstOption, givenOptions } from './options'
 
 /**
@@ -11,9 +12,9 @@ import { chosenOptions, firstOption, givenOptions } from './options'
 export function fillDefaults(fields: FieldDef[], record: object): void {
   for (const field of fields) {
     if (isSheet(field) || typeOf(field) === 'link') continue
-    const before = vyxUtility.getObjectValueByKey(record, pathOf(field))
+    const before = vyxUtility.getObjectValueByKey(record, fieldPath(field))
     const value = (defaultOf[typeOf(field)] ?? plainDefault)(field, before)
-    if (value !== undefined && value !== before) vyxUtility.setObjectValueByKey(record, pathOf(field), value)
+    if (value !== undefined && value !== before) vyxUtility.setObjectValueByKey(record, fieldPath(field), value)
   }
 }
 

@@ -2,8 +2,9 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { displayFilters, formatBusinessDate } from 'core/utils/vyx-template'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { fieldPath } from 'core/utils/vyx-utility/records'
 import { getCheckboxValues } from './checkbox-values'
-import { pathOf, typeOf } from './field-list'
+import { typeOf } from './field-list'
 import { findOption, givenOptions } from './options'
 
 type Members = Record<string, unknown>
@@ -124,7 +125,7 @@ export function pickedTexts(field: FieldDef, picked: unknown, shownFields?: Fiel
 
 /** The value of one shown field of a picked record, in full. */
 export function pickedValue(row: object, shownField: FieldDef, timezone?: string): string {
-  return displayText(shownField, vyxUtility.getObjectValueByKey(row, pathOf(shownField)) ?? memberOf(row, shownField.id!), timezone)
+  return displayText(shownField, vyxUtility.getObjectValueByKey(row, fieldPath(shownField)) ?? memberOf(row, shownField.id!), timezone)
 }
 
 const memberOf = (row: object, id: string) =>

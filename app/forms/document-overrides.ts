@@ -3,6 +3,7 @@
  * under the place of the document and its id: "attributes.customFields.contractId[0]:12". The place of a document that is
  * picked inside a picked one leads through both.
  */
+import { withPickedIds } from 'app/folders/picked-ids'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import type { RecordForm, Row } from './record-form'
@@ -90,13 +91,7 @@ const keyOf = (place: string, { id }: Row) => `${place}:${id}`
 /** The values that differ, as a record of the document's shape. Lines before a changed one are there, and empty. */
 function differences(fields: FieldDef[], base: Row, values: Row): Row | undefined {
   const [before, now] = [base, values].map((record) => {
-    const plain = vyxUtility.clone(record)
-    vyxUtility.normalizeReferencedRows(
-      fields.map((field) => ({ ...field })),
-      plain,
-    )
-    vyxUtility.deleteObjectByPath(plain, overridesPath)
-    return plain
+    return vyxUtility.deleteObjectByPath(withPickedIds(fields, record), overridesPath)
   }) as [Row, Row]
   const leavesBefore = vyxUtility.objectToPaths(before)
   const leaves = Object.entries(vyxUtility.objectToPaths(now)).filter(

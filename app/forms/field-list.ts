@@ -2,6 +2,7 @@
 
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { isEqual, isObject } from 'core/utils/vyx-utility/objects'
+import { fieldPath } from 'core/utils/vyx-utility/records'
 import { shallowReactive } from 'vue'
 
 /** Some definitions give the type as a record whose first key names it. */
@@ -10,8 +11,6 @@ export function typeOf({ type }: FieldDef): string {
   if (typeof given === 'string' && given) return given
   return typeof given === 'object' && given ? (Object.keys(given)[0] ?? 'text') : 'text'
 }
-
-export const pathOf = ({ path, id }: FieldDef): string => path || id || ''
 
 export const isSheet = (field: FieldDef) => typeOf(field).startsWith('propertysheet')
 
@@ -65,7 +64,7 @@ export function followStates(shown: FieldDef[], latest: FieldDef[]): void {
   }
 }
 
-const keyOf = (field: FieldDef) => `${field.id} ${pathOf(field)}`
+const keyOf = (field: FieldDef) => `${field.id} ${fieldPath(field)}`
 
 function shownField(field: FieldDef): FieldDef {
   const copy = { ...field }

@@ -1,7 +1,7 @@
 import { type FolderRef, folderRef } from 'app/data/folder-ref'
 import { objectHash } from 'app/data/object-hash'
 import type { RowsetControlParams, RowsetParams } from 'app/data/vyx-rowset'
-import { folderService } from 'app/folders/folder-service'
+import { folderService, isFolderService } from 'app/folders/folder-service'
 import type { Services } from 'app/services'
 import type { FieldDef, FieldSource } from 'core/lib/vyx-doctypes'
 import { clone, isObject } from 'core/utils/vyx-utility/objects'
@@ -32,7 +32,6 @@ export interface OptionList {
 export type SourceForm = Pick<RecordForm, 'record' | 'folder'>
 
 const choiceTypes = ['select', 'docpicker', 'grid']
-const folderServices = ['vyxTrackingService', 'vyxGroupsService', 'vyxDevicesService'] as const
 /** What a source may call of a folder service. */
 const serviceQueries = ['getQueryInterface']
 /** An address book is chosen from without a search. */
@@ -208,10 +207,6 @@ export function getCurrentCats<Tree>(tree: Tree, path: readonly string[], childK
 function isFetched(field: FieldDef): boolean {
   const { source } = field
   return choiceTypes.includes(typeOf(field)) && Boolean(source?.doctypeId || source?.url || source?.service)
-}
-
-function isFolderService(name: unknown): boolean {
-  return folderServices.includes(name as (typeof folderServices)[number])
 }
 
 function isServiceQuery({ service, handler, type, by }: FieldSource): boolean {

@@ -41,7 +41,7 @@ export function pickerFilters(field: FieldDef, form?: SourceForm): Record<string
 export const pickedList = (value: unknown) => ((value ?? '') === '' ? [] : ([value].flat() as (Row | string | number)[]))
 
 export const pickedKey = (field: FieldDef, picked: unknown) =>
-  String(vyxUtility.isObject(picked) ? optionKey({ ...field, valueField: field.valueField || 'id' }, picked as Row) : picked)
+  String(vyxUtility.isObject(picked) ? optionKey(field, picked as Row) : picked)
 
 /** Filters, links and saved views hold ids alone. Their records come with one request; what is gone stays an id. */
 export async function fetchPicked(

@@ -46,7 +46,7 @@ export interface PrefilledLines {
 export function createPrefilledLines({ picker, inputs }: PrefillPlan): PrefilledLines {
   /** A line stays when its record is no longer picked, so that its quantities are there if it is picked again. */
   const entries = reactive(new Map<string, { isPicked: boolean; line: Row }>())
-  const keyOf = (row: Row) => String(optionKey({ ...picker, valueField: picker.valueField || 'id' }, row))
+  const keyOf = (row: Row) => String(optionKey(picker, row))
   const lineOf = (row: Row) => entries.get(keyOf(row))?.line
 
   return {

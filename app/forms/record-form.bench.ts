@@ -1,9 +1,9 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { fieldPath } from 'core/utils/vyx-utility/records'
 import { bench, describe } from 'vitest'
 import { computed, watchSyncEffect } from 'vue'
 import { displayText } from './display-text'
-import { pathOf } from './field-list'
 import { createRecordForm, type Row } from './record-form'
 import { testFolder } from './testing'
 
@@ -29,10 +29,10 @@ const invoice = {
 describe('one edit in an invoice with 200 lines', () => {
   const folder = testFolder('invoices')
   const form = createRecordForm({ folder, context: 'edit', row: invoice })
-  const columns = form.fields.find((field) => pathOf(field) === listPath)!.recordDef!
+  const columns = form.fields.find((field) => fieldPath(field) === listPath)!.recordDef!
   // What the screen does: one text for each field, and those of a line together.
   for (const field of form.fields.filter(({ type }) => type !== 'recordset'))
-    watchSyncEffect(() => displayText(field, form.value(pathOf(field))))
+    watchSyncEffect(() => displayText(field, form.value(fieldPath(field))))
   invoice.attributes.customFields.invoiceItems.forEach((_each, at) => {
     const cells = computed(() => columns.map((column) => displayText(column, form.value<Row>(`${listPath}[${at}]`)?.[column.id!])))
     watchSyncEffect(() => cells.value)

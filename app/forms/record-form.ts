@@ -3,9 +3,10 @@ import type { FolderRef } from 'app/data/folder-ref'
 import type { CompiledFields, FieldDef } from 'core/lib/vyx-doctypes'
 import { newRecord } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { fieldPath } from 'core/utils/vyx-utility/records'
 import { shallowReactive, shallowRef, toRaw } from 'vue'
 import { fillDefaults } from './default-values'
-import { completeFields, followFields, followStates, isShown, linksFirst, pathOf, valueFields } from './field-list'
+import { completeFields, followFields, followStates, isShown, linksFirst, valueFields } from './field-list'
 import { createPathSignals } from './path-signals'
 import { changedValues, isWithin, wholeRecord } from './sent-values'
 
@@ -163,7 +164,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
       },
       faults() {
         recalculate()
-        return shown.filter((field) => field.valid === false && isShown(field) && (!standsForSeveral || isWritten(pathOf(field))))
+        return shown.filter((field) => field.valid === false && isShown(field) && (!standsForSeveral || isWritten(fieldPath(field))))
       },
       save: () => (saving ??= save(form, keepsChanges).finally(() => (saving = undefined))),
       takeOver,
@@ -228,13 +229,13 @@ export function createRecordForm(options: FormOptions): RecordForm {
 
   function evaluate(doctypes: BusinessDoctypes) {
     if (!definitions || !asksOnce) {
-      const known = new Set(definitions?.map(pathOf))
+      const known = new Set(definitions?.map(fieldPath))
       definitions = linksFirst(completeFields(askFields(plain)))
       compiled = compile(doctypes, definitions)
       // A field that has just come up, because another one was filled in.
       if (isNew)
         fillDefaults(
-          definitions.filter((field) => !known.has(pathOf(field))),
+          definitions.filter((field) => !known.has(fieldPath(field))),
           plain,
         )
     }
@@ -273,8 +274,9 @@ export function createRecordForm(options: FormOptions): RecordForm {
     begin()
     return Object.assign(view(shown, isLocked, keepsChanges), {
       clear() {
-        const others = valueFields(fields).filter((field) => !['id', 'type'].includes(pathOf(field)) && !field.readonly)
-        for (const each of others) if ((vyxUtility.getObjectValueByKey(plain, pathOf(each)) ?? null) !== null) write(pathOf(each), null)
+        const others = valueFields(fields).filter((field) => !['id', 'type'].includes(fieldPath(field)) && !field.readonly)
+        for (const each of others)
+          if ((vyxUtility.getObjectValueByKey(plain, fieldPath(each)) ?? null) !== null) write(fieldPath(each), null)
       },
       undo() {
         takeBack(before)
@@ -308,7 +310,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
 
   /** The columns of a list as fields of one of its lines: the texts are worked out for this line alone. */
   function lineFields({ listPath, index }: Line, columns: FieldDef[]): FieldDef[] {
-    const list = definitions?.find((field) => pathOf(field) === listPath)
+    const list = definitions?.find((field) => fieldPath(field) === listPath)
     const own = columns.map((column) => ({ ...column, source: column.source && { ...column.source } }))
     if (list && folder) {
       const inputs = { ...evaluationInputs(), editIdx: index }
@@ -360,7 +362,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
   /** The saved record with the edits laid over it. A list in which anything was edited stays whole. */
   function mixed(row: Row, edited: State): Row {
     const result = vyxUtility.clone(row)
-    const places = valueFields(fields).map(pathOf)
+    const places = valueFields(fields).map(fieldPath)
     for (const path of edited.written.keys()) {
       const place = places.find((each) => isWithin(path, each)) ?? path
       put(result, place, vyxUtility.getObjectValueByKey(edited.record, place))

@@ -2,6 +2,7 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { expandFieldTemplate, renderMarkupText } from 'core/utils/vyx-template'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { grouped } from 'core/utils/vyx-utility/grouped'
 import { isListOption, type Option, optionKey } from './options'
 
 export interface ShownOption {
@@ -18,15 +19,13 @@ export interface OptionGroup {
 }
 
 export function shownOptions(field: FieldDef, rows: readonly Option[]): OptionGroup[] {
-  const groups = new Map<string | undefined, ShownOption[]>()
   const labelOf = labelMaker(field)
-  for (const row of offered(field, rows)) {
-    const group = row.groupby as string | undefined
+  const shown = (row: Option): ShownOption => {
     const key = String(isListOption(field) ? row.id : optionKey(field, row))
-    const option = { key, label: labelOf(row), value: isListOption(field) ? row.id : row }
-    groups.set(group, [...(groups.get(group) ?? []), option])
+    return { key, label: labelOf(row), value: isListOption(field) ? row.id : row }
   }
-  return [...groups].map(([label, options]) => ({ label, options }))
+  const groups = grouped(offered(field, rows), ({ groupby }) => groupby as string | undefined)
+  return [...groups].map(([label, options]) => ({ label, options: options.map(shown) }))
 }
 
 /** With a text field such as "locations.city" the lines of a list in the first row are offered, by their position. */

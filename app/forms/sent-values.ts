@@ -1,34 +1,30 @@
 /** What a form sends: picked records and options as their keys, and of a stored record only what changed. */
+import { listMarks } from 'app/folders/list-marks'
+import { withPickedIds } from 'app/folders/picked-ids'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { pathOf, typeOf, valueFields } from './field-list'
+import { fieldPath } from 'core/utils/vyx-utility/records'
+import { typeOf, valueFields } from './field-list'
 
 type Row = Record<string, unknown>
 
-/** What lists note in their rows. */
-const bookkeeping = ['rowIndex', '_ident', 'rowCount', 'showLoader', 'isRowDirty']
-
 export function wholeRecord(fields: FieldDef[], record: Row): Row {
-  const sent = vyxUtility.clone(record)
-  for (const name of bookkeeping) delete sent[name]
-  return withKeys(fields, sent)
+  const sent = withKeys(fields, record)
+  for (const mark of listMarks) delete sent[mark]
+  return sent
 }
 
-/** Picked records and options give way to their keys. An option without one, which a text has made, is no choice. */
+/** A copy with keys in place of picked records and options. An option without one, which a text has made, is no choice. */
 function withKeys(fields: FieldDef[], record: Row): Row {
-  // The core writes paths into the definitions it is given; those on screen are not to be touched.
-  vyxUtility.normalizeReferencedRows(
-    fields.map((field) => ({ ...field })),
-    record,
-  )
+  const sent = withPickedIds(fields, record)
   for (const list of fields.filter((field) => typeOf(field) === 'recordset')) {
-    const lines = vyxUtility.getObjectValueByKey(record, pathOf(list))
+    const lines = vyxUtility.getObjectValueByKey(sent, fieldPath(list))
     const selects = (list.recordDef ?? []).filter((column) => typeOf(column) === 'select' && !column.allowMultiple)
     for (const line of Array.isArray(lines) ? (lines as Row[]) : []) {
       for (const { id } of selects) if (vyxUtility.isObject(line[id!])) line[id!] = null
     }
   }
-  return record
+  return sent
 }
 
 export interface Comparison {
@@ -49,7 +45,7 @@ export function changedValues({ fields, record, baseline, isWritten, writtenPath
   const changed: Row = {}
   const all = valueFields(fields)
   for (const field of all) {
-    const path = pathOf(field)
+    const path = fieldPath(field)
     // What is locked is computed again by the server.
     if (!isWritten(path) && (onlyWritten || field.readonly)) continue
     const now = sentValue(field, record)
@@ -58,7 +54,7 @@ export function changedValues({ fields, record, baseline, isWritten, writtenPath
     vyxUtility.setObjectValueByKey(changed, path, isNothing(now) ? nothingLike(now, before) : now)
   }
   for (const path of writtenPaths) {
-    if (path === overridesPath || all.some((field) => isWithin(path, pathOf(field)))) continue
+    if (path === overridesPath || all.some((field) => isWithin(path, fieldPath(field)))) continue
     const now = vyxUtility.getObjectValueByKey(record, path)
     if (!isSameValue(now, vyxUtility.getObjectValueByKey(baseline, path)))
       vyxUtility.setObjectValueByKey(changed, path, vyxUtility.clone(now) ?? null)
@@ -85,11 +81,11 @@ function changedOverrides(record: Row, baseline: Row): Row | undefined {
 }
 
 function sentValue(field: FieldDef, record: Row): unknown {
-  const path = pathOf(field)
+  const path = fieldPath(field)
   const value = vyxUtility.getObjectValueByKey(record, path)
   if (!vyxUtility.isObject(value)) return value
   const part = {}
-  vyxUtility.setObjectValueByKey(part, path, vyxUtility.clone(value))
+  vyxUtility.setObjectValueByKey(part, path, value)
   return vyxUtility.getObjectValueByKey(withKeys([field], part), path)
 }
 

@@ -3,20 +3,21 @@
 import type { Navigator } from 'app/shell/navigator'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { fieldPath } from 'core/utils/vyx-utility/records'
 import { summaryText } from './display-text'
-import { pathOf, sheetFields, valueFields } from './field-list'
+import { sheetFields, valueFields } from './field-list'
 import type { RecordForm } from './record-form'
 
 const longestSummary = 160
 
 export function sheetSummary(form: RecordForm, sheet: FieldDef): string {
-  const text = summaryText(form.record, sheetFields(sheet), pathOf(sheet))
+  const text = summaryText(form.record, sheetFields(sheet), fieldPath(sheet))
   return text.length > longestSummary ? `${text.slice(0, longestSummary)}..` : text
 }
 
 export function holdsValues(form: RecordForm, sheet: FieldDef): boolean {
-  if (vyxUtility.isObjectDirty(form.record, pathOf(sheet))) return true
-  return valueFields(sheetFields(sheet)).some((field) => (vyxUtility.getObjectValueByKey(form.record, pathOf(field)) ?? null) !== null)
+  if (vyxUtility.isObjectDirty(form.record, fieldPath(sheet))) return true
+  return valueFields(sheetFields(sheet)).some((field) => (vyxUtility.getObjectValueByKey(form.record, fieldPath(field)) ?? null) !== null)
 }
 
 export const openSheet = (navigator: Navigator, form: RecordForm, sheet: FieldDef, isLocked: boolean) =>
@@ -27,7 +28,7 @@ export const openSheet = (navigator: Navigator, form: RecordForm, sheet: FieldDe
  * to the sheet that was open before.
  */
 export function dropOtherSheets(form: RecordForm, sheets: FieldDef[], chosen: FieldDef, before = chosen): void {
-  const pathsOf = (sheet: FieldDef) => valueFields(sheetFields(sheet)).map(pathOf)
+  const pathsOf = (sheet: FieldDef) => valueFields(sheetFields(sheet)).map(fieldPath)
   const kept = new Set(before === chosen ? pathsOf(chosen) : [])
   for (const path of sheets.filter((sheet) => sheet !== chosen).flatMap(pathsOf)) {
     if (!kept.has(path) && (vyxUtility.getObjectValueByKey(form.record, path) ?? null) !== null)

@@ -1,7 +1,8 @@
 /** Values that change at given days. Their fields hold a list of them in place of a single one. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { pathOf, typeOf } from './field-list'
+import { fieldPath } from 'core/utils/vyx-utility/records'
+import { typeOf } from './field-list'
 import type { Row } from './record-form'
 
 interface DatedValue {
@@ -28,11 +29,11 @@ export function fillTimeVarying(fields: FieldDef[], values: Row, base: Row, date
     vyxUtility.setObjectValueByKey(values, path, [{ effectiveDate: date.toISOString(), value }, ...own])
   }
   for (const field of fields) {
-    if (field.timeVarying) fill(pathOf(field))
+    if (field.timeVarying) fill(fieldPath(field))
     if (typeOf(field) !== 'recordset') continue
-    const lines = vyxUtility.getObjectValueByKey<Row[]>(values, pathOf(field)) ?? []
+    const lines = vyxUtility.getObjectValueByKey<Row[]>(values, fieldPath(field)) ?? []
     for (const column of (field.recordDef ?? []).filter(({ timeVarying }) => timeVarying)) {
-      lines.forEach((_line, at) => fill(`${pathOf(field)}[${at}].${column.id}`))
+      lines.forEach((_line, at) => fill(`${fieldPath(field)}[${at}].${column.id}`))
     }
   }
 }

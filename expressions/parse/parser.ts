@@ -2,6 +2,7 @@
  * The parser: reads an expression from left to right and carries along which kinds are wanted and which were found,
  * so it stops at the first token that cannot stand where it stands.
  */
+import { remember } from 'core/utils/vyx-utility/remember'
 import {
   beginningsOf,
   bracketRules,
@@ -27,18 +28,11 @@ import type { ExprNode, IdentifierNode, OperandNode, Operator } from './tree'
 import { copyTree } from './tree-walks'
 
 /** Users type filters and a server runs for months, so only the latest texts are kept. */
-const keptTexts = 4000
-const trees = new Map<string, ExprNode[]>()
+const treeOf = remember(4000, (text: string) => new Parser(text).parse())
 
 /** The trees of a text's statements. They belong to the caller, who may change them. */
 export function parse(text: string): ExprNode[] {
-  let tree = trees.get(text)
-  if (!tree) {
-    tree = new Parser(text).parse()
-    if (trees.size >= keptTexts) trees.delete(trees.keys().next().value!)
-    trees.set(text, tree)
-  }
-  return copyTree(tree)
+  return copyTree(treeOf(text))
 }
 
 /** What an expression turned out to be. */

@@ -1,3 +1,4 @@
+import type { Config } from 'server/config'
 import type { Db } from 'server/db'
 import { Refusal } from 'server/http/refusal'
 import type { System } from 'server/system'
@@ -26,6 +27,9 @@ const days = 24 * 3600
 const lifetime = 30 * days
 
 export const isAdmin = ({ groups }: Session) => groups.includes('admin')
+
+/** An administrator of the business that operates the platform. */
+export const isOperator = ({ homeBusinessId }: Config, session: Session) => isAdmin(session) && session.businessId === homeBusinessId
 
 /** The caller's business. Without one only his own account, notifications and invitations are open to him. */
 export function businessOf({ businessId }: Session): number {

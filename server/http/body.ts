@@ -1,9 +1,10 @@
+import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { unreadable } from './refusal'
 
 /** The body as a record. */
 export function recordIn(body: unknown): Record<string, unknown> {
-  if (typeof body !== 'object' || body === null || Array.isArray(body)) throw unreadable()
-  return body as Record<string, unknown>
+  if (!isPlainObject(body)) throw unreadable()
+  return body
 }
 
 /** The named texts of a body. A number counts as its digits, a missing one as empty; anything else is no text. */

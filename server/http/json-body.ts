@@ -1,5 +1,5 @@
+import { isPlainObject } from 'core/utils/vyx-utility/members'
 import type { FastifyInstance } from 'fastify'
-import { isRecord } from 'server/records/is-record'
 import { unreadable } from './refusal'
 
 /** Reads the bodies of all requests. An empty one is called JSON by some requests that have nothing to say. */
@@ -23,7 +23,7 @@ const unstorableEscape = /\\u(0000|d[89a-f])/i
 function storable(value: unknown): unknown {
   if (typeof value === 'string') return value.replace(unstorable, '')
   if (Array.isArray(value)) return value.map(storable)
-  return isRecord(value)
+  return isPlainObject(value)
     ? Object.fromEntries(Object.entries(value).map(([key, member]) => [key.replace(unstorable, ''), storable(member)]))
     : value
 }

@@ -9,5 +9,8 @@ export class Refusal extends Error {
   }
 }
 
+/** What people read about a fault that is not theirs. */
+export const ourFault = 'Something went wrong on our side. Please try again.'
+
 /** Of a request whose shape no client of ours sends. */
 export const unreadable = () => new Refusal(400, 'This request cannot be read.')

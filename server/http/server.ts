@@ -13,7 +13,7 @@ import { readJsonBodies } from './json-body'
 import { laterRoutes } from './later'
 import { allowPhoneApp, pagePolicy } from './page-policy'
 import { recordRoutes } from './records'
-import { Refusal, unreadable } from './refusal'
+import { ourFault, Refusal, unreadable } from './refusal'
 import { requireSession } from './session-header'
 import { settingsRoutes } from './settings'
 import { signInRoutes } from './sign-in'
@@ -66,7 +66,7 @@ export async function createServer(system: System): Promise<FastifyInstance> {
 function answerTo(error: FastifyError | Refusal): { status: number; message: string } {
   if (error instanceof Refusal) return { status: error.status, message: error.message }
   const status = error.statusCode ?? 500
-  const message = status < 500 ? unreadable().message : 'Something went wrong on our side. Please try again.'
+  const message = status < 500 ? unreadable().message : ourFault
   return { status, message: badRequests[status] ?? message }
 }
 

@@ -1,10 +1,9 @@
-import type { FolderRow } from 'core/lib/vyx-doctypes'
 import type { FastifyInstance } from 'fastify'
 import { businessOf, isAdmin, type Session } from 'server/accounts/sessions'
 import { type BusinessEnvRow, type Change, changeSettings } from 'server/settings/change'
 import { applyDelete, applyDisplayOrder, applyEdits } from 'server/settings/edits'
 import { giveBackFolder, takeFolder } from 'server/settings/offers'
-import { entriesOf } from 'server/settings/tree'
+import { foldersOf } from 'server/settings/tree'
 import { changeUserSettings } from 'server/settings/user-settings'
 import type { System } from 'server/system'
 import { listOf, recordIn } from './body'
@@ -22,7 +21,7 @@ export function settingsRoutes(server: FastifyInstance, system: System) {
   server.post('/folders/list', async ({ session }) => {
     const businessId = businessOf(session)
     const tree = await system.settings.treeOf(system.db, businessId, session.settingsVersion)
-    return listOf(Object.values(entriesOf<FolderRow>(tree, { application: 'folders', type: 'folder', businessId })))
+    return listOf(Object.values(foldersOf(tree, businessId)))
   })
 }
 

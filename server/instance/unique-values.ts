@@ -2,11 +2,12 @@
 import { keptPerSettings } from 'core/brxl/components/settings'
 import type { DoctypeArgs, FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { fieldPath } from 'core/utils/vyx-utility/records'
 import { outsideCalls } from 'expressions/run/outside-calls'
 import type { Db } from 'server/db'
 import { Refusal } from 'server/http/refusal'
-import { type FolderPlan, fieldId, fieldPath } from 'server/records/folder-plan'
-import { isRecord } from 'server/records/is-record'
+import { type FolderPlan, fieldId } from 'server/records/folder-plan'
 import type { RecordRow } from 'server/records/tables'
 import { labelOf } from 'server/records/values'
 
@@ -31,7 +32,7 @@ export function uniqueFieldsIn(constraints: string | null | undefined): string[]
 /** How values are compared; an empty one with none. */
 export function keyText(value: unknown): string {
   if (Array.isArray(value)) return value.map(keyText).join(', ')
-  if (isRecord(value)) return keyText(value.id)
+  if (isPlainObject(value)) return keyText(value.id)
   return value === null || value === undefined ? '' : String(value).trim()
 }
 

@@ -7,6 +7,7 @@ import { startOfDay } from 'server/records/dates'
 import { storeEntries } from 'server/settings/change'
 import { comingYear } from 'server/settings/years'
 import type { System } from 'server/system'
+import { freeHandle } from './free-handle'
 
 interface NewBusiness {
   id: number
@@ -38,6 +39,14 @@ interface NewRecord {
 }
 
 const timezone = '+05:30'
+
+/** Makes a business whose number and handle nobody has chosen. */
+export async function startBusiness(system: System, db: Db, business: Omit<NewBusiness, 'id' | 'handle'>) {
+  const [{ id }] = await db.rows<{ id: number }>("select nextval('applications.ids') as id")
+  const handle = await freeHandle(db, business.name)
+  await provisionBusiness(system, db, { ...business, id, handle })
+  return { id, handle }
+}
 
 /** Makes a business with its administrator, inside the transaction of the caller. The first one to finish gets the handle. */
 export async function provisionBusiness({ doctypes }: System, db: Db, business: NewBusiness) {

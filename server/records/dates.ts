@@ -1,12 +1,18 @@
 /** Dates as records hold them: ISO texts in UTC, of days and months as the business counts them. */
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { isRecord } from './is-record'
+import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
+import { isPlainObject } from 'core/utils/vyx-utility/members'
 
 /** The start of the business day at that moment, or of the written day. Nothing for what is no date. */
 export function startOfDay(value: unknown, timezone: string): string | undefined {
   const written = writtenDay(value)
   const shown = written ?? shownAt(value, timezone)
   return shown && vyxUtility.getDayBoundary(shown, timezone).start.toISOString()
+}
+
+export function endOfDay(value: unknown, timezone: string): string | undefined {
+  const start = startOfDay(value, timezone)
+  return start && lastMoment(new Date(start))
 }
 
 /** A moment; a day without a time is its start. */
@@ -21,8 +27,11 @@ export function startOfMonth(month: unknown, year: unknown, timezone: string): s
 
 export function endOfMonth(month: unknown, year: unknown, timezone: string): string | undefined {
   const last = monthOf(month, year)
-  return last && new Date(vyxUtility.getLastDateOfMonth(last.month, last.year, timezone).getTime() + 86_399_999).toISOString()
+  return last && lastMoment(vyxUtility.getLastDateOfMonth(last.month, last.year, timezone))
 }
+
+/** Of the day that begins there. */
+const lastMoment = (start: Date) => new Date(start.getTime() + oneDayInMS - 1).toISOString()
 
 function monthOf(month: unknown, year: unknown): { month: number; year: number } | undefined {
   const found = { month: Number(idOf(month)), year: Number(idOf(year)) }
@@ -30,7 +39,7 @@ function monthOf(month: unknown, year: unknown): { month: number; year: number }
 }
 
 /** Months and years may be chosen options. */
-const idOf = (value: unknown) => (isRecord(value) ? value.id : value)
+const idOf = (value: unknown) => (isPlainObject(value) ? value.id : value)
 
 /** "2024-01-31" names a day, and no moment in UTC. */
 function writtenDay(value: unknown): Date | undefined {

@@ -1,16 +1,17 @@
 /** The filter values of a list as conditions over the folder's table. */
 import type { FieldDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { fieldPath } from 'core/utils/vyx-utility/records'
 import { Refusal } from 'server/http/refusal'
 import { startOfDay, toInstant } from './dates'
 import type { Folder } from './folder'
-import { fieldId, fieldPath, folderPlan, isCustom } from './folder-plan'
+import { fieldId, folderPlan, isCustom } from './folder-plan'
 import { fieldsRead, hiddenFields } from './hidden-fields'
-import { isRecord } from './is-record'
 import { attributePlace, columnPlace, type Place } from './places'
 import { booleanCondition } from './rights'
 import { optionIds } from './select-options'
-import { fieldTypeOf, isEmpty, labelOf, pickedFolder } from './values'
+import { fieldTypeOf, isEmpty, labelOf, pickedFolder, pickedId } from './values'
 
 export type Filters = Record<string, unknown>
 
@@ -23,12 +24,18 @@ export interface ListContext {
   param: Param
   /** Whether the caller may view a row, as SQL. */
   mayView: () => string
+  /** By which the list can be filtered and ordered, and the lists of lines themselves, which know months. */
+  fields: FieldDef[]
+  isHidden: ReturnType<typeof hiddenFields>
+}
+
+export function listContext(doctypes: VyxDoctypes, folder: Folder, param: Param, mayView: () => string): ListContext {
+  return { doctypes, folder, param, mayView, fields: filterFields(doctypes, folder), isHidden: hiddenFields(doctypes, folder.args) }
 }
 
 export function filterConditions(context: ListContext, filters: Filters): string[] {
-  const { doctypes, folder, mayView } = context
-  const isHidden = hiddenFields(doctypes, folder.args)
-  const given = filterFields(context)
+  const { folder, mayView, fields, isHidden } = context
+  const given = fields
     .map((field): [FieldDef, unknown] => [field, givenValue(filters, field)])
     .filter(([field, value]) => !isEmpty(value) && (isCustom(field) || !Object.hasOwn(specialFilters, fieldId(field))))
   return [
@@ -44,8 +51,7 @@ export function filterConditions(context: ListContext, filters: Filters): string
   ]
 }
 
-/** The fields by which the list can be filtered and ordered, and the lists of lines themselves, which know months. */
-function filterFields({ doctypes, folder: { id, args, fields } }: ListContext): FieldDef[] {
+function filterFields(doctypes: VyxDoctypes, { id, args, fields }: Folder): FieldDef[] {
   const offered = doctypes.queryDoctype(args)<FieldDef[]>(id, [{ filterFields: 1 }], [[{ selTxn: 'filter' }]]) ?? []
   return [
     ...offered,
@@ -74,7 +80,7 @@ function fieldCondition({ folder, param }: ListContext, field: FieldDef, given: 
 
 /** States also come as a map of switches: `{ accepted: true, departed: true }`. */
 function chosenStates(given: unknown): unknown {
-  if (!isRecord(given) || given.id !== undefined) return given
+  if (!isPlainObject(given) || given.id !== undefined) return given
   return Object.keys(given).filter((state) => given[state] === true)
 }
 
@@ -88,9 +94,9 @@ function placeOf(field: FieldDef, param: Param): Place {
 const columnFilters: Record<string, (param: Param, value: unknown, field: FieldDef, folder: Folder) => string> = {
   name: (param, value, field) => (typeof value === 'object' ? refuse(field) : `strpos(lower(name), lower(${param(String(value))})) > 0`),
   txnDate(param, value, field, { values: { timezone } }) {
-    const { min, max } = isRecord(value) ? value : { min: startOfDay(value, timezone) ?? refuse(field), max: undefined }
+    const { min, max } = isPlainObject(value) ? value : { min: startOfDay(value, timezone) ?? refuse(field), max: undefined }
     const at = (moment: unknown) => param(toInstant(moment, timezone) ?? refuse(field))
-    if (!isRecord(value)) return `(txn_date >= ${at(min)} and txn_date < ${at(min)}::timestamptz + interval '24 hours')`
+    if (!isPlainObject(value)) return `(txn_date >= ${at(min)} and txn_date < ${at(min)}::timestamptz + interval '24 hours')`
     const ends = [!isEmpty(min) && `txn_date >= ${at(min)}`, !isEmpty(max) && `txn_date <= ${at(max)}`].filter(Boolean)
     return `(${ends.join(' and ') || 'true'})`
   },
@@ -115,7 +121,7 @@ const specialFilters: Record<string, (context: ListContext, value: unknown) => s
   },
 }
 
-function conditionOf({ doctypes, folder, mayView }: ListContext, text: unknown): string | undefined {
+function conditionOf({ doctypes, folder, mayView, isHidden }: ListContext, text: unknown): string | undefined {
   if (typeof text !== 'string') throw new Refusal(422, 'This filter cannot be read.')
   if (!text.trim()) return undefined
   const { args, id } = folder
@@ -125,7 +131,6 @@ function conditionOf({ doctypes, folder, mayView }: ListContext, text: unknown):
   } catch (failure) {
     throw new Refusal(422, `This filter cannot be read. ${failure instanceof Error ? failure.message : failure}`)
   }
-  const isHidden = hiddenFields(doctypes, args)
   const hidden = fieldsRead(doctypes, args, id, text).filter(([folderId, field]) => isHidden(folderId, field))
   if (hidden.some(([folderId]) => folderId !== id)) throw new Refusal(422, unusableFilter)
   return hidden.length ? `((${mayView()}) and (${condition}))` : `(${condition})`
@@ -135,15 +140,14 @@ export const unusableFilter = 'This filter cannot be used here.'
 
 /** Newest first, unless a field of the filters is named. Missing values come last. */
 export function listOrder(context: ListContext, { orderBy, orderDir }: Filters): string {
-  const { doctypes, folder, mayView } = context
+  const { folder, mayView, fields } = context
   if (isEmpty(orderBy)) return folder.table.named ? 'creation_date desc, id' : 'id desc'
-  const field = filterFields(context).find((each) => [fieldId(each), fieldPath(each)].includes(String(orderBy)))
+  const field = fields.find((each) => [fieldId(each), fieldPath(each)].includes(String(orderBy)))
   if (!field) throw new Refusal(422, `This list cannot be ordered by "${orderBy}".`)
   const direction = orderDir === 'desc' ? 'desc' : 'asc'
   if (fieldId(field) === 'id') return `id ${direction}`
   const place = (!isCustom(field) && columnOrders[fieldId(field)]) || storedOrder(context, field)
-  const isHidden = hiddenFields(doctypes, folder.args)(folder.id, field)
-  return `${isHidden ? `case when ${mayView()} then ${place} end` : place} ${direction} nulls last, id`
+  return `${context.isHidden(folder.id, field) ? `case when ${mayView()} then ${place} end` : place} ${direction} nulls last, id`
 }
 
 /** The name by which people know the record whose id stands in the list's own row. */
@@ -174,13 +178,11 @@ function storedOrder({ doctypes, folder, param }: ListContext, field: FieldDef):
 }
 
 /** One id or a list, as numbers, digits or records. */
-export function idsIn(value: unknown, named = false): (number | string)[] {
+function idsIn(value: unknown, named = false): (number | string)[] {
   return [value].flat().map((each) => {
-    const id = isRecord(each) ? each.id : each
-    if (named && (typeof id === 'string' || typeof id === 'number')) return String(id)
-    const number = typeof id === 'string' && /^\d+$/.test(id) ? Number(id) : id
-    if (!Number.isSafeInteger(number)) throw new Refusal(422, 'This id is not a number.')
-    return number as number
+    const id = pickedId(each, named)
+    if (id === undefined) throw new Refusal(422, 'This id is not a number.')
+    return id
   })
 }
 

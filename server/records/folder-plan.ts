@@ -1,5 +1,6 @@
 import { folderRowOf, keptPerSettings } from 'core/brxl/components/settings'
 import type { DoctypeArgs, FieldDef, FolderRow, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { fieldPath } from 'core/utils/vyx-utility/records'
 import { type RecordTable, tableOf } from './tables'
 import { fieldTypeOf } from './values'
 
@@ -58,8 +59,5 @@ function ownValuesOf(kind: string, fields: FieldDef[]): string[] {
 }
 
 export const fieldId = ({ id }: FieldDef): string => id ?? ''
-
-/** Where the field stands in a record. */
-export const fieldPath = ({ path, id }: FieldDef): string => path || id || ''
 
 export const isCustom = (field: FieldDef): boolean => fieldPath(field).startsWith('attributes.customFields.')

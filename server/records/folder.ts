@@ -1,5 +1,12 @@
-import { type DoctypeArgs, type FieldDef, permissionRule, type TxnDef, undeclaredValues, type VyxDoctypes } from 'core/lib/vyx-doctypes'
-import { vyxUtility } from 'core/utils/vyx-utility'
+import {
+  type DoctypeArgs,
+  type FieldDef,
+  isForPartner,
+  permissionRule,
+  type TxnDef,
+  undeclaredValues,
+  type VyxDoctypes,
+} from 'core/lib/vyx-doctypes'
 import { partnerEnvOf } from 'server/accounts/environment'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import { idIn } from 'server/http/body'
@@ -78,7 +85,6 @@ function isShared(doctypes: VyxDoctypes, args: DoctypeArgs, { id }: FolderPlan):
   const txns = doctypes.queryDoctype(args)<TxnDef[]>(id, [{ txns: 1 }]) ?? []
   return txns.some((txn) => {
     const rule = permissionRule(args, txn)
-    if (typeof rule === 'boolean') return rule
-    return !rule.partnerGroups || vyxUtility.intersection(rule.partnerGroups, args.partnerEnv?.groups).length > 0
+    return typeof rule === 'boolean' ? rule : isForPartner(args, rule)
   })
 }

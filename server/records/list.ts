@@ -5,7 +5,7 @@ import type { Db } from 'server/db'
 import { Refusal } from 'server/http/refusal'
 import type { System } from 'server/system'
 import { createAnswers } from './answers'
-import { type Filters, filterConditions, type ListContext, listOrder, unusableFilter } from './filters'
+import { type Filters, filterConditions, listContext, listOrder, unusableFilter } from './filters'
 import type { Folder } from './folder'
 import { createRecords } from './records'
 import { mayOnAll, rightOn, ruleCondition } from './rights'
@@ -92,7 +92,7 @@ function listQuery({ doctypes }: System, session: Session, folder: Folder, filte
     if (condition === 'false' || condition === 'null') return undefined
     conditions.push(`(${condition})`)
   }
-  const context: ListContext = { doctypes, folder, param, mayView }
+  const context = listContext(doctypes, folder, param, mayView)
   conditions.push(...filterConditions(context, filters))
   const counted = values.length
   return {

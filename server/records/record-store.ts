@@ -1,4 +1,5 @@
 import type { DoctypeArgs, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { grouped } from 'core/utils/vyx-utility/grouped'
 import { followEmployees } from 'server/accounts/employee-accounts'
 import type { Session } from 'server/accounts/sessions'
 import { Refusal } from 'server/http/refusal'
@@ -134,13 +135,3 @@ export function createRecordStore(doctypes: VyxDoctypes, args: DoctypeArgs, sess
 const valuesOf = (named = false) =>
   `jsonb_to_recordset($2::jsonb) as changed (id ${named ? 'text' : 'bigint'}, type text, "createdBy" bigint, name text,
      "txnDate" timestamptz, "creationDate" timestamptz, "lastModified" timestamptz, deleted boolean, attributes jsonb)`
-
-function grouped<Entry>(entries: Entry[], nameOf: (entry: Entry) => string): Map<string, Entry[]> {
-  const groups = new Map<string, Entry[]>()
-  for (const entry of entries) {
-    const known = groups.get(nameOf(entry))
-    if (known) known.push(entry)
-    else groups.set(nameOf(entry), [entry])
-  }
-  return groups
-}

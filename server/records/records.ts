@@ -1,7 +1,7 @@
 import type { DoctypeArgs, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { isPlainObject } from 'core/utils/vyx-utility/members'
 import type { Db } from 'server/db'
 import { type FolderPlan, fieldId, folderPlan } from './folder-plan'
-import { isRecord } from './is-record'
 import type { StoredRecord } from './stored-record'
 import { type RecordRow, recordColumns } from './tables'
 import { fieldTypeOf, isEmpty, pickedFolder } from './values'
@@ -185,7 +185,7 @@ export function* picksIn(folder: FolderPlan, row: RecordRow): Generator<[folderI
     else if (Array.isArray(value)) {
       for (const column of field.recordDef ?? []) {
         const folderId = pickedFolder(column)
-        if (folderId) for (const line of value) if (isRecord(line)) yield* idsPicked(folderId, line[fieldId(column)])
+        if (folderId) for (const line of value) if (isPlainObject(line)) yield* idsPicked(folderId, line[fieldId(column)])
       }
     }
   }

@@ -1,8 +1,7 @@
 /** Who may do what with which records, asked of the doctype engine; and the same rule as a condition of a query. */
 import { expressionsOf } from 'core/brxl/components/per-library'
 import { keptPerSettings } from 'core/brxl/components/settings'
-import { type DoctypeArgs, type PermissionRule, permissionRule, type TxnDef, type VyxDoctypes } from 'core/lib/vyx-doctypes'
-import { vyxUtility } from 'core/utils/vyx-utility'
+import { type DoctypeArgs, isForPartner, type PermissionRule, permissionRule, type TxnDef, type VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { type ExprNode, parse, processNodes, toExprString } from 'expressions/parse'
 import { startOfDay } from './dates'
 import type { StoredRecord } from './stored-record'
@@ -67,7 +66,7 @@ function ruleOf(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, txnI
 function openRule(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, txnId: string): boolean | string[] {
   const rule = ruleOf(doctypes, args, folderId, txnId)
   if (typeof rule === 'boolean') return rule
-  if (rule.partnerGroups && vyxUtility.intersection(rule.partnerGroups, args.partnerEnv?.groups).length === 0) return false
+  if (!isForPartner(args, rule)) return false
   const texts = rule.texts.map((text) => settle(doctypes, args, text))
   if (texts.includes(false)) return false
   const open = texts.filter((text) => typeof text === 'string')

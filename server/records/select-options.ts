@@ -1,7 +1,7 @@
 /** The options of a select, as its field declares them. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { commonLists } from './common-lists'
-import { isRecord } from './is-record'
 
 type Option = Record<string, unknown>
 
@@ -9,7 +9,7 @@ const optionsByField = new WeakMap<FieldDef, Map<string, Option>>()
 
 /** The stored form of a chosen option: its id, also where its record or its label was sent. Nothing for what can be no option. */
 export function optionId(field: FieldDef, value: unknown): unknown {
-  const given = isRecord(value) ? idOf(field, value) : value
+  const given = isPlainObject(value) ? idOf(field, value) : value
   if (typeof given !== 'string' && typeof given !== 'number' && typeof given !== 'boolean') return undefined
   const known = optionsOf(field).get(String(given)) ?? labelled(field, given)
   return known ? idOf(field, known) : given
@@ -41,7 +41,7 @@ function optionsOf(field: FieldDef): Map<string, Option> {
   if (known) return known
   const { data, url = '' } = field.source ?? {}
   const list = Object.hasOwn(commonLists, url) ? commonLists[url] : data
-  const declared = Array.isArray(list) && !field.dataExpr ? list.filter(isRecord) : []
+  const declared = Array.isArray(list) && !field.dataExpr ? list.filter(isPlainObject) : []
   const options = new Map(declared.map((option) => [String(idOf(field, option)), option]))
   optionsByField.set(field, options)
   return options

@@ -2,7 +2,8 @@ import { keptPerSettings } from 'core/brxl/components/settings'
 import type { DoctypeArgs, FieldDef, ReferencePath, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { markupPaths } from 'core/utils/vyx-template'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { type FolderPlan, fieldId, fieldPath, folderPlan } from './folder-plan'
+import { fieldPath } from 'core/utils/vyx-utility/records'
+import { type FolderPlan, fieldId, folderPlan } from './folder-plan'
 
 interface ShownFields {
   /** The ids that the folder's own list row or a picker shows; "all" where the list shows every field. */

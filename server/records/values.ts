@@ -4,9 +4,9 @@
  */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { Refusal } from 'server/http/refusal'
-import { endOfMonth, startOfDay, startOfMonth, toInstant } from './dates'
-import { isRecord } from './is-record'
+import { endOfDay, endOfMonth, startOfDay, startOfMonth, toInstant } from './dates'
 import type { Place } from './places'
 import { chosenOption, optionId } from './select-options'
 import type { StoredRecord } from './stored-record'
@@ -42,7 +42,7 @@ const types: Record<string, FieldType> = {
   text: { store: storeText, match: contains },
   number: {
     store: storeNumber,
-    match: (place, value, field, context) => place.has([storeNumber(value, field, context)]),
+    match: (place, value, field) => place.has([storeNumber(value, field)]),
   },
   switch: {
     store: storeSwitch,
@@ -61,10 +61,10 @@ const types: Record<string, FieldType> = {
   media: { store: (value, field) => filled(listOf(value).map((id) => mediaId(id, field))) },
   location: {
     store: (value, field) =>
-      isRecord(value) && [value.latitude, value.longitude].every(Number.isFinite) ? value : refuse(field, 'a position'),
+      isPlainObject(value) && [value.latitude, value.longitude].every(Number.isFinite) ? value : refuse(field, 'a position'),
   },
   'map-marker': {
-    store: (value, field) => (isRecord(value) && Array.isArray(value.features) ? value : refuse(field, 'a place on the map')),
+    store: (value, field) => (isPlainObject(value) && Array.isArray(value.features) ? value : refuse(field, 'a place on the map')),
   },
   categories: {
     store: (value, field) => (listOf(value).every((each) => typeof each === 'string') ? value : refuse(field, 'a list of texts')),
@@ -105,6 +105,14 @@ export function pickedFolder({ type, doctypeId, source }: FieldDef): string {
   return (type === 'docpicker' && doctypeId) || source?.doctypeId || ''
 }
 
+/** The id of a record as clients send it: a number, its digits or the record. Nothing for what can be none. */
+export function pickedId(value: unknown, isNamed: boolean): number | string | undefined {
+  const id = isPlainObject(value) ? value.id : value
+  if (isNamed) return typeof id === 'string' || typeof id === 'number' ? String(id) : undefined
+  const number = typeof id === 'string' && /^\d+$/.test(id) ? Number(id) : id
+  return Number.isSafeInteger(number) ? (number as number) : undefined
+}
+
 export const labelOf = ({ label, id = '' }: FieldDef): string => label || id
 
 function refuse(field: FieldDef, expected: string): never {
@@ -121,7 +129,7 @@ function storeText(value: unknown, field: FieldDef): string {
   return typeof value === 'object' ? refuse(field, 'a text') : String(value)
 }
 
-function storeNumber(value: unknown, field: FieldDef, _context?: ValueContext): number {
+function storeNumber(value: unknown, field: FieldDef): number {
   const number = typeof value === 'string' && /^\s*[-+]?(\d+\.?\d*|\.\d+)\s*$/.test(value) ? Number(value) : value
   return typeof number === 'number' && Number.isFinite(number) ? number : refuse(field, 'a number')
 }
@@ -133,7 +141,7 @@ function storeSwitch(value: unknown, field: FieldDef): boolean {
 
 /** An end that is cleared stays as null until it is merged into what is stored. */
 function storeRange(value: unknown, field: FieldDef, context: ValueContext) {
-  if (!isRecord(value)) return refuse(field, 'a range')
+  if (!isPlainObject(value)) return refuse(field, 'a range')
   const end = (name: 'min' | 'max') => {
     if (value[name] === undefined) return {}
     if (isEmpty(value[name])) return { [name]: null }
@@ -153,18 +161,13 @@ function storeSelect(value: unknown, field: FieldDef, context: ValueContext): un
     return field.allowMultiple ? filled(ids) : ids[0]
   }
   // An option without an id is the empty choice.
-  const idOf = (each: unknown) => optionId(field, each) ?? (isRecord(each) ? undefined : refuseChoice(field))
+  const idOf = (each: unknown) => optionId(field, each) ?? (isPlainObject(each) ? undefined : refuseChoice(field))
   return field.allowMultiple ? filled(listOf(value).map(idOf)) : idOf(Array.isArray(value) ? value[0] : value)
 }
 
 function storePicked(value: unknown, field: FieldDef, { isNamed }: ValueContext): (number | string)[] {
   const named = isNamed(pickedFolder(field))
-  return listOf(value).map((each) => {
-    const id = isRecord(each) ? each.id : each
-    if (named) return typeof id === 'string' || typeof id === 'number' ? String(id) : refuseChoice(field)
-    const number = typeof id === 'string' && /^\d+$/.test(id) ? Number(id) : id
-    return Number.isSafeInteger(number) ? (number as number) : refuseChoice(field)
-  })
+  return listOf(value).map((each) => pickedId(each, named) ?? refuseChoice(field))
 }
 
 function storeLines(value: unknown, field: FieldDef, context: ValueContext) {
@@ -173,7 +176,7 @@ function storeLines(value: unknown, field: FieldDef, context: ValueContext) {
   const isKept = (key: string) => !columns.has(key) && (undeclared.includes(key) || undeclared.includes('*'))
   const store = context.isComputed ? storedResult : storedValue
   return listOf(value).map((line) => {
-    if (!isRecord(line)) return refuse(field, 'a list of entries')
+    if (!isPlainObject(line)) return refuse(field, 'a list of entries')
     const kept = Object.entries(line).filter(([key, each]) => !isEmpty(each) && isKept(key))
     const declared = [...columns].map(([key, column]): [string, unknown] => [key, store(column, line[key], context)])
     const values = [...kept.map(([key, each]) => [key, withoutRecords(each)]), ...declared]
@@ -184,13 +187,13 @@ function storeLines(value: unknown, field: FieldDef, context: ValueContext) {
 /** Rules copy lines with the records that they pick. Only their names are kept: the records change, and are not for everybody. */
 function withoutRecords(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withoutRecords)
-  if (!isRecord(value)) return value
-  if (isRecord(value.attributes) && value.attributes.customFields) return { id: value.id, name: value.name }
+  if (!isPlainObject(value)) return value
+  if (isPlainObject(value.attributes) && value.attributes.customFields) return { id: value.id, name: value.name }
   return Object.fromEntries(Object.entries(value).map(([key, each]) => [key, withoutRecords(each)]))
 }
 
 function mediaId(value: unknown, field: FieldDef): number {
-  const id = Number(isRecord(value) ? value.id : value)
+  const id = Number(isPlainObject(value) ? value.id : value)
   return Number.isSafeInteger(id) && id > 0 ? id : refuse(field, 'a list of uploaded files')
 }
 
@@ -225,7 +228,7 @@ function contains(place: Place, value: unknown, field: FieldDef): string {
 }
 
 function equals(place: Place, value: unknown): string {
-  const text = isRecord(value) ? value.id : value
+  const text = isPlainObject(value) ? value.id : value
   return place.is((stored) => `${stored} #>> '{}' = ${place.param(String(text))}`)
 }
 
@@ -239,7 +242,7 @@ function overlaps(place: Place, value: unknown, field: FieldDef, context: ValueC
     return within(place, ends, field, context.timezone, datesMeant(value, field, context.timezone))
   }
   const end = (each: unknown) => (isEmpty(each) ? undefined : JSON.stringify(storeRange({ min: each }, field, context)?.min))
-  const [first, last] = isRecord(value) ? [end(value.min), end(value.max)] : [end(value), end(value)]
+  const [first, last] = isPlainObject(value) ? [end(value.min), end(value.max)] : [end(value), end(value)]
   if (!first && !last) return 'true'
   return place.is((stored) => {
     const [from, to] = ends(stored)
@@ -257,7 +260,7 @@ interface Ends {
 
 /** A range, or the whole of one day. */
 function datesMeant(value: unknown, field: FieldDef, timezone: string): Ends {
-  if (isRecord(value)) return value
+  if (isPlainObject(value)) return value
   return { min: startOfDay(value, timezone) ?? refuse(field, 'a date'), max: endOfDay(value, timezone) }
 }
 
@@ -289,7 +292,7 @@ function hasOption(place: Place, value: unknown, field: FieldDef, context: Value
 }
 
 function touchesMonth(place: Place, value: unknown, field: FieldDef, { timezone }: ValueContext): string {
-  const { month, year } = isRecord(value) ? value : {}
+  const { month, year } = isPlainObject(value) ? value : {}
   // Anything else that stands there belongs to the columns of the list.
   if (isEmpty(month) && isEmpty(year)) return 'true'
   const first = startOfMonth(month, year, timezone) ?? refuse(field, 'a month')
@@ -298,11 +301,6 @@ function touchesMonth(place: Place, value: unknown, field: FieldDef, { timezone 
     (line) =>
       `coalesce((${line} ->> 'min') collate "C" <= ${place.param(last)}, true) and coalesce((${line} ->> 'max') collate "C" >= ${place.param(first)}, true)`,
   )
-}
-
-const endOfDay = (value: unknown, timezone: string) => {
-  const start = startOfDay(value, timezone)
-  return start && new Date(new Date(start).getTime() + 86_399_999).toISOString()
 }
 
 function listOf(value: unknown): unknown[] {

@@ -3,12 +3,13 @@
  * wait for each other.
  */
 import { type BusinessSettings, type DoctypeArgs, type FolderRow, folderReferences } from 'core/lib/vyx-doctypes'
+import { frozen } from 'core/utils/vyx-utility/frozen'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
 import type { System } from 'server/system'
 import type { TakenFolder } from '.'
 import { fieldsOf } from './shared-folders'
-import { type EntryKey, entriesOf, entryOf, frozen, withEntry } from './tree'
+import { type EntryKey, entryOf, folderKey, foldersOf, withEntry } from './tree'
 import { refuseBrokenFolder } from './trial'
 
 /** The settings of a business as the app holds them. */
@@ -58,7 +59,7 @@ export function changeSettings(system: System, session: Session, db: Db, work: W
         tree = withEntry(tree, key, value)
         touched.set(JSON.stringify(key), key)
       },
-      writeTaken: (owner, id, value) => taken.push({ application: 'folders', type: 'folder', businessId: owner, id, value }),
+      writeTaken: (owner, id, value) => taken.push({ ...folderKey(owner, id), value }),
       afterwards: (follow) => followers.push(follow),
     }
 
@@ -147,21 +148,21 @@ export async function storeEntries(db: Db, owner: number, entries: (EntryKey & {
 
 /** The folders whose rows have another value under one of the keys. What was not changed is still the same object. */
 function folderComparison(old: BusinessSettings, tree: BusinessSettings, businessId: number) {
-  const [before, after] = [old, tree].map((each) => entriesOf<FolderRow>(each, { application: 'folders', type: 'folder', businessId }))
+  const [before, after] = [old, tree].map((each) => foldersOf(each, businessId))
   return (...keys: (typeof definingKeys)[number][]) =>
     Object.keys(after).filter((id) => keys.some((key) => after[id][key] !== before[id]?.[key]))
 }
 
 function foldersWithSource(tree: BusinessSettings, businessId: number, sources: string[]): string[] {
-  const folders = entriesOf<FolderRow>(tree, { application: 'folders', type: 'folder', businessId })
   if (sources.length === 0) return []
+  const folders = foldersOf(tree, businessId)
   return Object.keys(folders).filter((id) => fieldsOf(folders[id]).some(({ datasource }) => sources.includes(String(datasource))))
 }
 
 /** Lists expand references by what the folder rows say about them. */
 function storeReferences({ businessId, read, write }: Change, references: ReturnType<typeof folderReferences>) {
   for (const [id, found] of Object.entries(references)) {
-    const key = { application: 'folders', type: 'folder', businessId, id }
+    const key = folderKey(businessId, id)
     const row = read<FolderRow>(key)!
     const { referencePaths, referencedBy } = row
     if (JSON.stringify({ referencePaths, referencedBy }) !== JSON.stringify(found)) write(key, { ...row, ...found })

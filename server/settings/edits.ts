@@ -5,7 +5,7 @@ import type { Change } from './change'
 import { deleteDefinition, writeDefinition, writeFolder, writeSharing, writeSwitch } from './folder-edits'
 import { deleteSequence, deleteSource, writeFilter, writeProfile, writeReport, writeSequence, writeSource } from './resource-edits'
 import { settingsPath } from './settings-path'
-import type { EntryKey } from './tree'
+import { type EntryKey, folderKey } from './tree'
 
 /** One edit of an entry. Its function answers the whole new entry. */
 export interface Edit {
@@ -70,7 +70,7 @@ export function applyDelete(change: Change, path: string) {
 export function applyDisplayOrder(change: Change, order: Record<string, unknown>) {
   refuseStranger(change)
   for (const [id, displayOrder] of Object.entries(order)) {
-    const key = { application: 'folders', type: 'folder', businessId: change.businessId, id }
+    const key = folderKey(change.businessId, id)
     const row = change.read<object>(key)
     if (!row) throw new Refusal(422, `There is no folder "${id}".`)
     change.write(key, { ...row, displayOrder: orderIn(displayOrder) })
@@ -101,7 +101,7 @@ function writeTaken(change: Change, [application, type, business, id, member, ..
   const isSwitch = ['enabled', 'displayOrder'].includes(member) && further.length === 0
   if (application !== 'folders' || type !== 'folder' || owner === change.businessId || !isSwitch) return false
   refuseStranger(change)
-  const taken = change.read<{ enabled?: boolean; displayOrder?: number }>({ application, type, businessId: owner, id })
+  const taken = change.read<{ enabled?: boolean; displayOrder?: number }>(folderKey(owner, id))
   if (!taken) return false
   const { enabled, displayOrder } = taken
   change.writeTaken(owner, id, { enabled, displayOrder, [member]: member === 'enabled' ? value === true : orderIn(value) })

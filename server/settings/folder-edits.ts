@@ -14,7 +14,7 @@ import { Refusal, unreadable } from 'server/http/refusal'
 import { followConstraints } from './constraints'
 import type { Edit } from './edits'
 import { announceSharing } from './offers'
-import { entriesOf, withValueAt } from './tree'
+import { foldersOf, withValueAt } from './tree'
 import { refuseTemplate } from './trial'
 
 const settingKeys = { field: 'customField', txn: 'txn' } as const
@@ -54,7 +54,7 @@ function newFolder({ change, key }: Edit, posted: FolderRow): FolderRow {
   const { system, before } = change
   const problem = folderIdProblem(system.doctypes, before)(key.id)
   if (problem) throw new Refusal(422, problem)
-  const folders = Object.values(entriesOf<FolderRow>(before.bsettings!, key))
+  const folders = Object.values(foldersOf(before.bsettings!, change.businessId))
   const kinds = folders.filter(({ id, copyFrom }) => copyFrom || id === 'blank').map(({ templateId }) => templateId)
   if (!kinds.includes(posted.templateId)) throw new Refusal(422, 'No folder of this kind can be made.')
   for (const txn of Object.values(posted.txn ?? {})) refuseUnknownFunctions(txn)

@@ -1,9 +1,10 @@
 import type { BusinessSettings } from 'core/lib/vyx-doctypes'
+import { frozen } from 'core/utils/vyx-utility/frozen'
 import { partnerEnvOf } from 'server/accounts/environment'
 import type { Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
 import { sharedPart } from './shared-folders'
-import { type EntryKey, entryOf, frozen, withEntry } from './tree'
+import { entryOf, folderKey, profileKey, withEntry } from './tree'
 
 /** The settings of all businesses. A tree is frozen: the same version is the same object. */
 export interface Settings {
@@ -124,18 +125,16 @@ function treeFrom(entries: Entry[]): BusinessSettings {
   return tree
 }
 
-const folderOf = (businessId: number, id: string): EntryKey => ({ application: 'folders', type: 'folder', businessId, id })
-
 /** Only what the owner still shares is there. */
 function withTaken(tree: BusinessSettings, owner: number, taken: Entry[], shared?: BusinessSettings): BusinessSettings {
   const rows = taken.flatMap(({ id, value }) => {
-    const row = shared && entryOf(shared, folderOf(owner, id))
+    const row = shared && entryOf(shared, folderKey(owner, id))
     return row ? [[id, takenRow(row, value as TakenFolder)] as const] : []
   })
   if (rows.length === 0) return tree
-  const profile = { application: 'resources', type: 'profile', businessId: owner, id: 'profile' }
+  const profile = profileKey(owner)
   const named = withEntry(tree, profile, entryOf(shared!, profile))
-  return rows.reduce((changed, [id, row]) => withEntry(changed, folderOf(owner, id), row), named)
+  return rows.reduce((changed, [id, row]) => withEntry(changed, folderKey(owner, id), row), named)
 }
 
 /** A folder that the owner has switched off stays off. */
@@ -150,7 +149,7 @@ const takenRow = (row: Record<string, unknown>, { enabled = true, displayOrder }
 function withSwitches(shared: BusinessSettings, owner: number, own: BusinessSettings): BusinessSettings {
   const folders = Object.keys(shared.folders.folder[owner] as object)
   return folders.reduce((tree, id) => {
-    const taken = entryOf(own, folderOf(owner, id))
-    return taken ? withEntry(tree, folderOf(owner, id), taken) : tree
+    const taken = entryOf(own, folderKey(owner, id))
+    return taken ? withEntry(tree, folderKey(owner, id), taken) : tree
   }, shared)
 }

@@ -9,7 +9,7 @@ import { administratorsOf, type NoticeType, notify } from 'server/notifications'
 import type { System } from 'server/system'
 import type { Change } from './change'
 import { isSharedWith } from './shared-folders'
-import { entriesOf, entryOf } from './tree'
+import { entryOf, folderKey, foldersOf } from './tree'
 
 interface Partner {
   businessId: number
@@ -31,7 +31,7 @@ export async function offerFolders(system: System, db: Db, session: Session, par
   const partner = (await partnersOf(db, owner)).find(({ businessId }) => businessId === partnerBusinessId)
   if (!partner) return 0
   const tree = await system.settings.treeOf(db, owner)
-  const folders = Object.values(entriesOf<FolderRow>(tree, { application: 'folders', type: 'folder', businessId: owner }))
+  const folders = Object.values(foldersOf(tree, owner))
   const taken = await takenFolders(db, partnerBusinessId, owner)
   const offered = folders.filter((folder) => isSharedWith(folder, partner.groups) && !taken.includes(folder.id ?? ''))
   for (const folder of offered) await offerFolder(system, db, session, partner, folder)
@@ -48,7 +48,7 @@ export async function takeFolder(change: Change, input: Record<string, unknown>)
     [JSON.stringify({ offer: String(input.offer ?? '') }), businessId],
   )
   const shared = offer && (await system.settings.sharedTree(db, offer.owner, session))
-  if (!shared || !entryOf(shared, { application: 'folders', type: 'folder', businessId: offer.owner, id: offer.folder.id })) {
+  if (!shared || !entryOf(shared, folderKey(offer.owner, offer.folder.id))) {
     throw new Refusal(422, 'This folder is not shared with your business any more.')
   }
   if ((await takenFolders(db, businessId, offer.owner)).includes(offer.folder.id)) return
@@ -63,7 +63,7 @@ export async function giveBackFolder(change: Change, { id, targetBusinessId }: R
   if (owner === businessId || !(await takenFolders(db, businessId, owner)).includes(folderId)) {
     throw new Refusal(422, 'Your business has not taken this folder.')
   }
-  const folder = change.read<FolderRow>({ application: 'folders', type: 'folder', businessId: owner, id: folderId })
+  const folder = change.read<FolderRow>(folderKey(owner, folderId))
   change.writeTaken(owner, folderId, undefined)
   if (folder) change.afterwards(() => tellPartner(system, db, session, owner, 'unSubscribeFolder', folder))
 }

@@ -1,5 +1,5 @@
 /** Edits of what folders share: option lists, number sequences, saved views, reports, and the profile of the business. */
-import type { DataSourceDef, FolderRow, SequenceDef } from 'core/lib/vyx-doctypes'
+import { type DataSourceDef, type FolderRow, reasonOf, type SequenceDef } from 'core/lib/vyx-doctypes'
 import { recordIn } from 'server/http/body'
 import { Refusal } from 'server/http/refusal'
 import { fieldId, folderPlan, isCustom } from 'server/records/folder-plan'
@@ -7,8 +7,8 @@ import { booleanCondition } from 'server/records/rights'
 import { storedValue } from 'server/records/values'
 import type { Edit } from './edits'
 import { fieldsOf } from './shared-folders'
-import { entriesOf } from './tree'
-import { reasonOf, refuseTemplate, refuseUnreadable } from './trial'
+import { foldersOf } from './tree'
+import { refuseTemplate, refuseUnreadable } from './trial'
 
 type Json = Record<string, any>
 
@@ -44,7 +44,7 @@ function refuseUnknownFolder({ change: { system, before } }: Edit, doctypeId: un
 }
 
 export function deleteSource({ change, key }: Edit) {
-  const user = foldersOf(change.before.bsettings!, key).find((folder) => fieldsOf(folder).some(({ datasource }) => datasource === key.id))
+  const user = foldersBefore(change).find((folder) => fieldsOf(folder).some(({ datasource }) => datasource === key.id))
   if (user) throw new Refusal(422, `"${key.id}" is used in the folder "${user.label}".`)
 }
 
@@ -68,7 +68,7 @@ export function writeSequence(edit: Edit): SequenceDef {
 
 export function deleteSequence({ change, key }: Edit) {
   const isNamed = (text: string) => text.includes('seq.') && text.includes(`"${key.id}"`)
-  const user = foldersOf(change.before.bsettings!, key).find((folder) => allTexts(folder).some(isNamed))
+  const user = foldersBefore(change).find((folder) => allTexts(folder).some(isNamed))
   if (user) throw new Refusal(422, `"${key.id}" is used in the folder "${user.label}".`)
   change.afterwards(() =>
     change.db.rows('delete from applications.sequences where owner_business_id = $1 and id = $2', [change.businessId, key.id]),
@@ -125,9 +125,7 @@ function nameIn({ key: { id }, stored }: Edit): string {
   return id
 }
 
-function foldersOf(tree: NonNullable<Edit['change']['before']['bsettings']>, { businessId }: Edit['key']): FolderRow[] {
-  return Object.values(entriesOf<FolderRow>(tree, { application: 'folders', type: 'folder', businessId }))
-}
+const foldersBefore = ({ before, businessId }: Edit['change']): FolderRow[] => Object.values(foldersOf(before.bsettings!, businessId))
 
 function allTexts(value: unknown): string[] {
   if (typeof value === 'string') return [value]

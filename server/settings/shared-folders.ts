@@ -1,6 +1,6 @@
 /** What a business shows of itself to a partner. */
 import type { BusinessSettings, DataSourceDef, FieldDef, FolderRow, TxnDef } from 'core/lib/vyx-doctypes'
-import { entriesOf } from './tree'
+import { entriesOf, entryOf, foldersOf, profileKey } from './tree'
 
 /** Whether a partner who belongs to `groups` gets anything of the folder. */
 export function isSharedWith(folder: FolderRow | undefined, groups: string[]): boolean {
@@ -11,10 +11,10 @@ export function isSharedWith(folder: FolderRow | undefined, groups: string[]): b
 
 /** The settings of `owner` as a partner sees them; nothing when he gets no folder. */
 export function sharedPart(tree: BusinessSettings, owner: number, groups: string[]): BusinessSettings | undefined {
-  const folders = Object.entries(entriesOf<FolderRow>(tree, { application: 'folders', type: 'folder', businessId: owner }))
+  const folders = Object.entries(foldersOf(tree, owner))
   const shared = Object.fromEntries(folders.filter(([, row]) => isSharedWith(row, groups)).map(([id, row]) => [id, sharedRow(row)]))
   if (Object.keys(shared).length === 0) return undefined
-  const { name } = entriesOf(tree, { application: 'resources', type: 'profile', businessId: owner }).profile ?? {}
+  const { name } = entryOf(tree, profileKey(owner)) ?? {}
   return {
     folders: { folder: { [owner]: shared } },
     resources: {

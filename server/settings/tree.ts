@@ -1,4 +1,4 @@
-import type { BusinessSettings } from 'core/lib/vyx-doctypes'
+import type { BusinessSettings, FolderRow } from 'core/lib/vyx-doctypes'
 
 /** Names one entry: `folders.folder.42.leaves`. The business is the one whose entry it is, not the one that reads it. */
 export interface EntryKey {
@@ -9,6 +9,14 @@ export interface EntryKey {
 }
 
 type Members = Record<string, unknown>
+
+export const folderKey = (businessId: number, id: string): EntryKey => ({ application: 'folders', type: 'folder', businessId, id })
+
+export const profileKey = (businessId: number): EntryKey => ({ application: 'resources', type: 'profile', businessId, id: 'profile' })
+
+/** The folders of one business by their ids: the own ones, or those taken from another. */
+export const foldersOf = (tree: BusinessSettings, businessId: number) =>
+  entriesOf<FolderRow>(tree, { application: 'folders', type: 'folder', businessId })
 
 export function entriesOf<Value = Members>(
   tree: BusinessSettings,
@@ -34,11 +42,4 @@ export function withValueAt(record: unknown, [step, ...further]: string[], value
   if (next === undefined) delete copy[step]
   else copy[step] = next
   return copy
-}
-
-/** Frozen to the bottom. What is frozen already was frozen here, so that one changed entry costs one entry. */
-export function frozen<Value>(value: Value): Value {
-  if (typeof value !== 'object' || value === null || Object.isFrozen(value)) return value
-  Object.values(value).forEach(frozen)
-  return Object.freeze(value)
 }

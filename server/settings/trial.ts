@@ -1,15 +1,22 @@
 /** Settings are tried before they are stored: one text that cannot be read would close its folder for everybody. */
-import { compiledFolder, type DoctypeArgs, type FieldDef, type FolderRow, type VyxDoctypes } from 'core/lib/vyx-doctypes'
-import { createExpressionService } from 'core/utils/vyx-expression'
+import { expressionsOf } from 'core/brxl/components/per-library'
+import {
+  actionsText,
+  compiledFolder,
+  type DoctypeArgs,
+  type FieldDef,
+  type FolderRow,
+  reasonOf,
+  type VyxDoctypes,
+} from 'core/lib/vyx-doctypes'
 import { checkTemplate, type TemplateKind } from 'core/utils/vyx-template'
 import { outsideCalls } from 'expressions/run/outside-calls'
 import { Refusal } from 'server/http/refusal'
-import { entryOf } from './tree'
+import { entryOf, folderKey } from './tree'
 
 /** Composes the folder, compiles its texts and asks for its transactions, with a record and without one, for its owner and for partners. */
 export function refuseBrokenFolder(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string) {
-  const { label, constraints, txn } =
-    entryOf<FolderRow>(args.bsettings ?? {}, { application: 'folders', type: 'folder', businessId: args.businessId!, id: folderId }) ?? {}
+  const { label, constraints, txn } = entryOf<FolderRow>(args.bsettings ?? {}, folderKey(args.businessId!, folderId)) ?? {}
   try {
     for (const selTxn of ['create', 'edit', 'filter']) compiledFolder(doctypes, args)(folderId, selTxn)
     for (const shared of [false, true]) {
@@ -17,7 +24,7 @@ export function refuseBrokenFolder(doctypes: VyxDoctypes, args: DoctypeArgs, fol
         doctypes.queryDoctype({ ...args, shared })(folderId, [{ permittedTxns: 1 }], [[{ row }]])
       }
     }
-    const actions = Object.values(txn ?? {}).map((each) => (typeof each?.actions === 'string' ? each.actions : each?.actions?.data))
+    const actions = Object.values(txn ?? {}).map((each) => actionsText(each?.actions))
     for (const text of [constraints, ...actions]) refuseUnreadable(doctypes, args, folderId, text)
   } catch (failure) {
     throw new Refusal(422, `The folder "${label ?? folderId}" could not be opened any more. ${reasonOf(failure)}`)
@@ -28,7 +35,7 @@ export function refuseBrokenFolder(doctypes: VyxDoctypes, args: DoctypeArgs, fol
 export function refuseUnreadable(doctypes: VyxDoctypes, args: DoctypeArgs, doctypeId: string, text: unknown) {
   if (typeof text !== 'string' || text.trim() === '') return
   const fields = doctypes.queryDoctype(args)<FieldDef[]>(doctypeId, [{ fields: 1 }], [[{ selTxn: 'brixel' }]]) ?? []
-  createExpressionService(doctypes).transpile({ doctypeId, fields }, args)({ expr: text })
+  expressionsOf(doctypes).transpile({ doctypeId, fields }, args)({ expr: text })
   outsideCalls(text)
 }
 
@@ -38,6 +45,3 @@ export function refuseTemplate(name: string, kind: TemplateKind, text: unknown) 
   const fault = checkTemplate(kind, text)
   if (fault) throw new Refusal(422, `${name} cannot be shown. Line ${fault.line}: ${fault.message}`)
 }
-
-/** What the parser says, without the marks of the rooms it came through. */
-export const reasonOf = (failure: unknown) => String((failure as Error)?.message ?? failure).replace(/^.*?(?=Parse Error: )/s, '')

@@ -4,7 +4,7 @@
  */
 import { setImmediate } from 'node:timers/promises'
 import type { Session } from 'server/accounts/sessions'
-import { Refusal } from 'server/http/refusal'
+import { ourFault, Refusal } from 'server/http/refusal'
 import type { System } from 'server/system'
 import { isStillRunning } from './offline-requests'
 import { isOwnReminder, keepOwnReminder } from './own-reminder'
@@ -75,7 +75,7 @@ function messageOf(failure: Error): string {
   if (failure instanceof Refusal) return failure.message
   if (isStillRunning(failure)) return 'This record is still being saved.'
   console.error('A request of a batch failed:', failure.stack)
-  return 'Something went wrong on our side. Please try again.'
+  return ourFault
 }
 
 function statusOf(refused: Refused[], count: number) {

@@ -1,16 +1,16 @@
-import { isAdmin, type Session } from 'server/accounts/sessions'
+import { isAdmin, isOperator, type Session } from 'server/accounts/sessions'
 import { refuseHandle } from 'server/accounts/sign-up'
 import type { Db } from 'server/db'
 import { textsIn } from 'server/http/body'
 import { Refusal } from 'server/http/refusal'
 import { lockSettings, raiseTakers, raiseVersion, storeEntries } from 'server/settings/change'
-import { entryOf } from 'server/settings/tree'
+import { entryOf, profileKey } from 'server/settings/tree'
 import type { System } from 'server/system'
 import type { SystemFunction, SystemRow, SystemTxn } from './system-txn'
 
 /** The own business; the administrators of the platform find all. */
 export async function findBusiness({ db, config }: System, session: Session, id: number): Promise<SystemRow | undefined> {
-  if (id !== session.businessId && !(isAdmin(session) && session.businessId === config.homeBusinessId)) return undefined
+  if (id !== session.businessId && !isOperator(config, session)) return undefined
   const [business] = await db.rows<{ id: number; disabled: boolean; bxhandle: string; numUsers: number }>(
     `select id, disabled, handle as bxhandle,
        (select count(*) from directory.users u where u.business_id = b.id and closed_at is null) as "numUsers"
@@ -30,7 +30,7 @@ export const businessFunctions: Record<string, SystemFunction> = {
       const version = await lockSettings(db, row!.id)
       if (bxhandle.toLowerCase() !== String(row!.bxhandle).toLowerCase()) await refuseHandle(db, bxhandle)
       await db.rows('update directory.businesses set handle = $2 where id = $1', [row!.id, bxhandle])
-      const key = { application: 'resources', type: 'profile', businessId: row!.id, id: 'profile' }
+      const key = profileKey(row!.id)
       const profile = entryOf(await system.settings.treeOf(db, row!.id, version), key)
       await storeEntries(db, row!.id, [{ ...key, value: { ...profile, bxhandle } }])
       await raiseVersion(db, row!.id)

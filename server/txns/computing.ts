@@ -1,13 +1,14 @@
 /** A changed row as its folder's texts see it: they run on the whole record, and what they assign goes back into the row. */
 import { compiledFolder, type FieldDef, newRecord } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { fieldPath } from 'core/utils/vyx-utility/records'
 import { Refusal } from 'server/http/refusal'
 import { runText } from 'server/instance/outside-answers'
-import { fieldId, fieldPath } from 'server/records/folder-plan'
+import { fieldId } from 'server/records/folder-plan'
 import type { StoredRecord } from 'server/records/stored-record'
 import type { RecordRow } from 'server/records/tables'
 import { storedResult } from 'server/records/values'
-import { readValue, writeValue } from './input'
+import { openRow, readValue, writeValue } from './input'
 import { computedFields } from './txn-plan'
 import type { TxnRun } from './txn-run'
 
@@ -18,6 +19,16 @@ export async function wholeRecord({ store, folder }: TxnRun, row: RecordRow): Pr
   await store.records.follow(folder, [row])
   return store.records.whole(folder, row)
 }
+
+/** What a text runs on that may ask the database. */
+export const subjectOf = ({ system, db, folder, store }: TxnRun, record: StoredRecord) => ({
+  doctypes: system.doctypes,
+  db,
+  args: folder.args,
+  folder,
+  record,
+  sequences: store.sequences,
+})
 
 /** The fields of the transaction's form. `evaluateFields` writes into them. */
 export function formFields({ system, folder, txnId }: TxnRun, record?: StoredRecord): FieldDef[] {
@@ -34,7 +45,7 @@ export async function withDefaults(txn: TxnRun, row: RecordRow, fields: FieldDef
 
 /** Takes over what a text left in the record, converted by the types of the fields. */
 function withValues({ folder }: TxnRun, row: RecordRow, record: StoredRecord, fields: FieldDef[]): RecordRow {
-  const changed = { ...row, attributes: { ...row.attributes, customFields: { ...row.attributes.customFields } } }
+  const changed = openRow(row)
   for (const field of fields) {
     const id = fieldId(field)
     if (field.type === 'password' || unchangeable.includes(id)) continue
@@ -48,7 +59,7 @@ const unchangeable = ['id', 'type', 'createdBy', 'txnDate', 'ownerBusinessId']
 
 /** Runs the transaction's own assignments as one text. */
 export async function runActions(txn: TxnRun, row: RecordRow, input: Record<string, unknown>): Promise<RecordRow> {
-  const { plan, folder, system, db, store } = txn
+  const { plan, folder } = txn
   if (!plan.actions) return row
   const fields = folder.fields.filter((field) => plan.assigned.some((each) => each.fieldId === fieldId(field)))
   const record = await wholeRecord(txn, row)
@@ -58,7 +69,7 @@ export async function runActions(txn: TxnRun, row: RecordRow, input: Record<stri
       return [fieldId(field), posted === undefined ? readValue(row, field) : posted]
     }),
   )
-  const subject = { doctypes: system.doctypes, db, args: folder.args, folder, record: { ...record, userInput }, sequences: store.sequences }
+  const subject = subjectOf(txn, { ...record, userInput })
   // A text that fails gives null, and so may its last statement.
   if ((await runText(subject, `${plan.actions}; true`)) !== true) throw new Refusal(422, `"${plan.label}" could not be carried out.`)
   return withValues(txn, row, subject.record, fields)

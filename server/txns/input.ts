@@ -1,11 +1,12 @@
 /** What a client posted, as changes of stored rows: only fields that the transaction may change, converted by their types. */
 import { type FieldDef, undeclaredValues } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { fieldPath } from 'core/utils/vyx-utility/records'
 import { hashPassword } from 'server/accounts/passwords'
 import { toInstant } from 'server/records/dates'
 import type { Folder } from 'server/records/folder'
-import { fieldId, fieldPath, isCustom } from 'server/records/folder-plan'
-import { isRecord } from 'server/records/is-record'
+import { fieldId, isCustom } from 'server/records/folder-plan'
 import type { Attributes, RecordRow } from 'server/records/tables'
 import { HashedPassword, isEmpty, pickedFolder, storedValue } from 'server/records/values'
 
@@ -33,7 +34,7 @@ export function nestedInput(input: Values): Values {
   const nested: Values = {}
   for (const [key, value] of Object.entries(input)) {
     if (/[.[]/.test(key)) vyxUtility.setObjectValueByKey(nested, key, value)
-    else if (isRecord(nested[key]) && isRecord(value)) vyxUtility.merge(nested[key], value)
+    else if (isPlainObject(nested[key]) && isPlainObject(value)) vyxUtility.merge(nested[key], value)
     else nested[key] = value
   }
   return nested
@@ -72,6 +73,9 @@ export function writeValue(row: { name?: string | null; attributes: Attributes }
   else row.attributes[id] = value
 }
 
+/** A copy in which values can be written. */
+export const openRow = (row: RecordRow) => ({ ...row, attributes: { ...row.attributes, customFields: { ...row.attributes.customFields } } })
+
 export function readValue({ attributes, ...columns }: RecordRow, field: FieldDef): unknown {
   const id = fieldId(field)
   if (isCustom(field)) return attributes.customFields?.[id]
@@ -93,8 +97,8 @@ function keepUndeclared({ id }: Folder, input: Values, { attributes }: Changes) 
 
 /** Values that a record has for a record that it picked, of the fields that its picker opens for that. */
 function allowedOverrides(folder: Folder, overrides: unknown): Values | undefined {
-  if (!isRecord(overrides)) return undefined
-  const allowed = Object.entries(overrides).map(([key, value]) => [key, isRecord(value) ? allowedValues(folder, key, value) : null])
+  if (!isPlainObject(overrides)) return undefined
+  const allowed = Object.entries(overrides).map(([key, value]) => [key, isPlainObject(value) ? allowedValues(folder, key, value) : null])
   return Object.fromEntries(allowed.filter(([, value]) => value !== undefined))
 }
 
@@ -134,8 +138,8 @@ function mergeRecords(stored: Values, changes: Values): Values {
   const merged = { ...stored }
   for (const [key, value] of Object.entries(changes)) {
     if (value === null) delete merged[key]
-    else if (isRecord(value)) {
-      merged[key] = mergeRecords(isRecord(merged[key]) ? merged[key] : {}, value)
+    else if (isPlainObject(value)) {
+      merged[key] = mergeRecords(isPlainObject(merged[key]) ? merged[key] : {}, value)
       // A range without ends is no value.
       if (key !== 'customFields' && Object.keys(merged[key] as Values).length === 0) delete merged[key]
     } else merged[key] = value

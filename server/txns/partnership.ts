@@ -5,12 +5,11 @@ import type { Db } from 'server/db'
 import { idIn, textsIn } from 'server/http/body'
 import { Refusal } from 'server/http/refusal'
 import { notify } from 'server/notifications'
-import { provisionBusiness } from 'server/provisioning'
-import { freeHandle } from 'server/provisioning/free-handle'
+import { startBusiness } from 'server/provisioning'
 import type { StoredRecord } from 'server/records/stored-record'
 import { offerFolders } from 'server/settings/offers'
 import { editRecords } from './record-changes'
-import { accountOfNumber, numberOf } from './team'
+import { accountOfNumber, numberOf, sendLater } from './team'
 import type { TxnRun } from './txn-run'
 
 export async function publishFolders({ system, db, session, records }: TxnRun) {
@@ -75,7 +74,7 @@ async function addPartner(db: Db, owner: number, partner: number, createdBy: num
 
 /** Gives an account without a business one of its own, with the same folders as the caller's. */
 async function startBusinessFor(txn: TxnRun): Promise<StoredRecord[]> {
-  const { system, db, folder, input, afterCommit } = txn
+  const { system, db, folder, input } = txn
   const [source] = await pickedContact(txn, input.srcAccount)
   const [target] = await pickedContact(txn, input.targetAccount)
   const own = folder.ownerBusinessId
@@ -85,21 +84,12 @@ async function startBusinessFor(txn: TxnRun): Promise<StoredRecord[]> {
   if (!number.mobile) throw new Refusal(422, `"${target.name}" needs a mobile number, by which its administrator signs in.`)
 
   const person = await accountOfNumber(db, number)
-  const [{ id }] = await db.rows<{ id: number }>("select nextval('applications.ids') as id")
   const name = String(target.name)
-  const handle = await freeHandle(db, name)
   const administrator = { id: person.id, name: number.mobile, ...number, passwordHash: person.hasPassword ? undefined : unknownPassword() }
-  await provisionBusiness(system, db, {
-    id,
-    name,
-    handle,
-    administrator,
-    copyOf: { businessId: own, settings: folder.args.bsettings ?? {} },
-  })
+  const copyOf = { businessId: own, settings: folder.args.bsettings ?? {} }
+  const { id, handle } = await startBusiness(system, db, { name, administrator, copyOf })
   const text = `"${name}" has a business on Brixholm now. Sign in at ${system.config.publicUrl} with the Brixholm Handle "${handle}" and this number as Employee Id. "Forgot password?" gives you a password.`
-  afterCommit(() =>
-    system.outbox.send({ medium: 'mobile', to: number.mobile, countryId: number.mobileCountryId, subject: 'Your business', text }),
-  )
+  sendLater(txn, number, 'Your business', text)
   return editRecords({ ...txn, records: [target], input: {} }, { attributes: { businessId: id } })
 }
 

@@ -9,7 +9,7 @@ import { picksIn } from 'server/records/records'
 import type { StoredRecord } from 'server/records/stored-record'
 import type { Attributes, RecordRow } from 'server/records/tables'
 import { isEmpty, labelOf, pickedFolder } from 'server/records/values'
-import { computeFields, formFields, judgeFields, runActions, wholeRecord, withDefaults } from './computing'
+import { computeFields, formFields, judgeFields, runActions, subjectOf, wholeRecord, withDefaults } from './computing'
 import { type Changes, mergeChanges, readChanges } from './input'
 import { dropComputed, refuseInvalid, refuseLocked } from './rules'
 import type { TxnRun } from './txn-run'
@@ -163,13 +163,13 @@ async function keep(txn: TxnRun, rows: RecordRow[]): Promise<StoredRecord[]> {
 }
 
 async function checkConstraints(txn: TxnRun, constraints: string, rows: RecordRow[]) {
-  const { db, system, folder, store } = txn
-  const { args, ownerBusinessId } = folder
-  const fields = uniqueFields(args, folder)
-  const taken = fields.length ? await storeUniqueValues(db, folder, ownerBusinessId, fields, rows, !txn.records.length) : new Set<string>()
+  const { db, folder } = txn
+  const fields = uniqueFields(folder.args, folder)
+  const taken = fields.length
+    ? await storeUniqueValues(db, folder, folder.ownerBusinessId, fields, rows, !txn.records.length)
+    : new Set<string>()
   for (const row of rows.filter(({ deleted }) => !deleted)) {
-    const record = await wholeRecord(txn, row)
-    const subject = { doctypes: system.doctypes, db, args, folder, record, sequences: store.sequences }
+    const subject = subjectOf(txn, await wholeRecord(txn, row))
     const holds = evaluate(subject, constraints, ({ name, args: [id] }) => name === 'cons.unique' && !taken.has(`${row.id}/${id}`))
     if (holds) continue
     const double = fields.find((id) => taken.has(`${row.id}/${id}`))

@@ -7,7 +7,7 @@ import { permittedTxns } from 'server/records/rights'
 import type { RecordRow } from 'server/records/tables'
 import { isEmpty, labelOf, storedResult } from 'server/records/values'
 import { formFields, judgeFields, wholeRecord } from './computing'
-import { readValue, writeValue } from './input'
+import { openRow, readValue, writeValue } from './input'
 import { computedFields, stepsOfField } from './txn-plan'
 import type { TxnRun } from './txn-run'
 
@@ -25,7 +25,7 @@ export async function dropComputed(txn: TxnRun, { fields, posted, before, after 
   const sent = fields.filter((field) => posted.has(fieldId(field)) && computed.has(fieldId(field)))
   if (!sent.length) return after
   judgeFields(txn, sent, await wholeRecord(txn, before ?? after))
-  const row = { ...after, attributes: { ...after.attributes, customFields: { ...after.attributes.customFields } } }
+  const row = openRow(after)
   for (const field of sent) {
     if (field.readonly) writeValue(row, field, before ? readValue(before, field) : storedResult(field, field.defaults, txn.folder.values))
   }
@@ -62,7 +62,7 @@ async function isLockedOnCreate(txn: TxnRun, { after }: Change, field: FieldDef)
   const first = storedResult(field, field.defaults, folder.values)
   const value = readValue(after, field)
   if (value === undefined || vyxUtility.isEqual(value, first)) return false
-  const beginning = { ...after, attributes: { ...after.attributes, customFields: { ...after.attributes.customFields } } }
+  const beginning = openRow(after)
   writeValue(beginning, field, first)
   const permitted = permittedTxns(system.doctypes, folder.args, folder.id, await wholeRecord(txn, beginning))
   return !steps.some(

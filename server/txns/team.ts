@@ -96,7 +96,8 @@ export async function changeGroups(txn: TxnRun, change: (groups: string[]) => st
 }
 
 /** Tells the owner of the number, in the app and by a message with the way to sign in. */
-export async function inviteMember({ system, db, session, folder, afterCommit }: TxnRun, member: StoredRecord) {
+export async function inviteMember(txn: TxnRun, member: StoredRecord) {
+  const { system, db, session, folder } = txn
   const number = numberOf(member)
   if (!number.mobile) return
   const known = await accountsOf(db, number)
@@ -112,9 +113,12 @@ export async function inviteMember({ system, db, session, folder, afterCommit }:
       ? ''
       : ' Your Brixholm Handle is "brixholm" and your Employee Id this number; "Forgot password?" gives you a password.'
   const text = `${from.name} invites you to join its team. Sign in at ${system.config.publicUrl} to answer.${way}`
-  afterCommit(() =>
-    system.outbox.send({ medium: 'mobile', to: number.mobile, countryId: number.mobileCountryId, subject: 'Invitation', text }),
-  )
+  sendLater(txn, number, 'Invitation', text)
+}
+
+/** Sends a text message once everything is stored. */
+export function sendLater({ system, afterCommit }: TxnRun, { mobile, mobileCountryId }: MobileNumber, subject: string, text: string) {
+  afterCommit(() => system.outbox.send({ medium: 'mobile', to: mobile, countryId: mobileCountryId, subject, text }))
 }
 
 const changeStatus = (txn: TxnRun, status: string, more: object = {}) =>

@@ -3,13 +3,12 @@ import { changePassword, disableAccounts, enableAccounts } from 'server/accounts
 import { countTry } from 'server/accounts/attempts'
 import { keepAdministrator } from 'server/accounts/employee-accounts'
 import { hashPassword } from 'server/accounts/passwords'
-import { businessOf, endSession, endSessionsOf, isAdmin, type Session } from 'server/accounts/sessions'
+import { businessOf, endSession, endSessionsOf, isAdmin, isOperator, type Session } from 'server/accounts/sessions'
 import { handleWithoutBusiness, signIn } from 'server/accounts/sign-in'
 import { textsIn } from 'server/http/body'
 import { Refusal } from 'server/http/refusal'
 import { administratorsOf, notify } from 'server/notifications'
-import { provisionBusiness } from 'server/provisioning'
-import { freeHandle } from 'server/provisioning/free-handle'
+import { startBusiness } from 'server/provisioning'
 import { changeSettings } from 'server/settings/change'
 import { applyModules } from 'server/settings/modules'
 import type { System } from 'server/system'
@@ -24,7 +23,7 @@ export async function findAccount({ db, config }: System, session: Session, id: 
   )
   if (!account) return undefined
   const isOwn = id === session.userId || (account.businessId !== null && account.businessId === session.businessId)
-  return isOwn || (isAdmin(session) && session.businessId === config.homeBusinessId) ? account : undefined
+  return isOwn || isOperator(config, session) ? account : undefined
 }
 
 export const userFunctions: Record<string, SystemFunction> = {
@@ -54,10 +53,8 @@ export const userFunctions: Record<string, SystemFunction> = {
         [userId],
       )
       if (!person) throw new Refusal(422, 'You belong to a business already.')
-      const [{ id }] = await db.rows<{ id: number }>("select nextval('applications.ids') as id")
-      const handle = await freeHandle(db, name)
       const administrator = { id: userId, name: userName.trim(), ...person }
-      await provisionBusiness(system, db, { id, name: name.trim(), handle, modules: modulesIn(input), administrator })
+      const { id, handle } = await startBusiness(system, db, { name: name.trim(), modules: modulesIn(input), administrator })
       const message = `Your Brixholm Handle is "${handle}". Sign in with it as "${userName.trim()}".`
       await notify(system, db, { type: 'standardMessage', from: { id, name }, attributes: { message } }, [{ userId }])
       return [{ id: userId, businessId: id }]

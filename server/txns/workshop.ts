@@ -1,4 +1,5 @@
 /** Where the requests of one database transaction are worked on, with the records that they share. */
+import { grouped } from 'core/utils/vyx-utility/grouped'
 import type { Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
 import { Refusal } from 'server/http/refusal'
@@ -64,7 +65,8 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
 
   async function prepare(requests: TxnRequest[]) {
     // Always in the same order, so that two batches cannot wait for each other.
-    const groups = [...byFolder(requests)].sort(([a], [b]) => (a < b ? -1 : 1))
+    const placeOf = ({ folder }: TxnRequest) => `${folder.id}__${folder.ownerBusinessId}/${folder.args.shared}`
+    const groups = [...grouped(requests, placeOf)].sort(([a], [b]) => (a < b ? -1 : 1))
     for (const [, group] of groups) {
       const { folder } = group[0]
       const { store } = benchOf(folder)
@@ -145,17 +147,6 @@ function isPlain({ folder, plan, reqId, functions }: TxnRequest): boolean {
   const asksDatabase = /\b(seq|cons)\./.test(plan.actions ?? '') || Boolean(folder.row?.constraints?.trim())
   const isPlainFunction = [functions.server, ...functions.others].every(({ plain }) => plain)
   return isPlainFunction && !asksDatabase && !reqId && folder.id !== 'employees' && !folder.table.named
-}
-
-function byFolder(requests: TxnRequest[]): Map<string, TxnRequest[]> {
-  const groups = new Map<string, TxnRequest[]>()
-  for (const request of requests) {
-    const key = `${request.folder.id}__${request.folder.ownerBusinessId}/${request.folder.args.shared}`
-    const group = groups.get(key)
-    if (group) group.push(request)
-    else groups.set(key, [request])
-  }
-  return groups
 }
 
 /** Names the records that the input picks. What is wrong with it is told when its turn comes. */

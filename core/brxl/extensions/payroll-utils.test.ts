@@ -1,4 +1,4 @@
-import { customer, select } from 'core/utils/vyx-payroll-engine/sample-rows'
+import { customer, select } from 'core/utils/vyx-payroll-engine/testing'
 import { Expression } from 'expressions/run/expression'
 import { expect, it } from 'vitest'
 import { extensions } from './extensions'

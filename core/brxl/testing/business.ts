@@ -1,7 +1,7 @@
 /** A business for tests, asked through the library itself. */
 import type { DoctypeArgs, FieldDef } from 'core/lib/vyx-doctypes'
 import { createDoctypes } from 'core/lib/vyx-doctypes'
-import { frozen } from 'core/utils/vyx-utility/testing'
+import { frozen } from 'core/utils/vyx-utility/frozen'
 
 export const homeBusinessId = 1
 

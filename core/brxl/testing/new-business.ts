@@ -1,6 +1,6 @@
 /** A business that has just been made, with both modules on. Its settings are frozen to the bottom. */
 import { createDoctypes, type DoctypeArgs, type ModuleChoice, newBusiness, type UserEnv } from 'core/lib/vyx-doctypes'
-import { frozen } from 'core/utils/vyx-utility/testing'
+import { frozen } from 'core/utils/vyx-utility/frozen'
 
 export const businessId = 42
 

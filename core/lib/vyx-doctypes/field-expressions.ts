@@ -4,6 +4,7 @@
  */
 import type { ExpressionService, TranspiledFn } from 'core/utils/vyx-expression'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { fieldPath } from 'core/utils/vyx-utility/records'
 import type { CompiledFields, CompiledTxns, DoctypeArgs, EvaluationInputs, FieldDef, TxnDef } from './types'
 
 /** In the order of evaluation: a computed value stands in the record before the rest of its field is worked out. */
@@ -138,9 +139,8 @@ function columnsOf(field: FieldDef): FieldDef[] {
   return field.type === 'recordset' ? (field.recordDef ?? []) : []
 }
 
-function fieldKey({ path, id }: FieldDef, listKey?: string): string {
-  const own = path || id || ''
-  return listKey === undefined ? own : `${listKey}.${own}`
+function fieldKey(field: FieldDef, listKey?: string): string {
+  return listKey === undefined ? fieldPath(field) : `${listKey}.${fieldPath(field)}`
 }
 
 function isWritten(text: unknown): text is string {

@@ -1,8 +1,9 @@
 /** The doctype library: the one door through which app and server ask what a folder is. */
 export { bindDoctypes } from 'core/brxl/components/per-library'
 export { newRecord } from 'core/brxl/components/resources/new-record'
-export { definitionProblem, keepUnlistedKeys, type SettingType } from 'core/brxl/components/resources/stored-definitions'
-export { type PermissionRule, permissionRule } from 'core/brxl/components/txns/permission-rule'
+export { definitionProblem, keepUnlistedKeys, reasonOf, type SettingType } from 'core/brxl/components/resources/stored-definitions'
+export { actionsText } from 'core/brxl/components/txns/actions-text'
+export { isForPartner, type PermissionRule, permissionRule } from 'core/brxl/components/txns/permission-rule'
 export { type ServerFunction, serverFunctions } from 'core/brxl/components/txns/server-functions'
 export { undeclaredValues } from 'core/brxl/templates/folders/starter-folders/undeclared-values'
 export {

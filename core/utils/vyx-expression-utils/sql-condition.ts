@@ -5,6 +5,7 @@
 import { log } from 'core/utils/vyx-utility/logging'
 import { camelToSnake } from 'core/utils/vyx-utility/objects'
 import type { FieldDef } from 'core/utils/vyx-utility/records'
+import { quote } from 'expressions/compile/sql/sql-text'
 import { type ExprNode, literalText, type OperatorNode, parse } from 'expressions/parse'
 import { type FieldLibrary, fieldsById } from './field-places'
 
@@ -73,7 +74,7 @@ function writeComparison({ value, left, right }: OperatorNode, read: OperandRead
 
 function writeContainment({ id, type }: FieldDef, literal: string): string {
   const json = jsonText(literal)
-  return `attributes @> ${quoted(`{"customFields":{"${id}": ${type === 'docpicker' ? `[${json}]` : json}}}`)}::jsonb`
+  return `attributes @> ${quote(`{"customFields":{"${id}": ${type === 'docpicker' ? `[${json}]` : json}}}`)}::jsonb`
 }
 
 /** Asks for the folder's fields when the first one is named. */
@@ -95,7 +96,7 @@ function operandReader(domain: Domain, env: Record<string, unknown>, askFields: 
 function environmentForm(name: string, domain: Domain, value: unknown): Operand['form'] {
   if (domain !== 'filter') return { value: () => `to_jsonb("${name}")`, text: () => `"${name}"::text` }
   const write = (): string => {
-    if (groupNames.includes(name)) return `${quoted(JSON.stringify(value ?? []))}::jsonb`
+    if (groupNames.includes(name)) return `${quote(JSON.stringify(value ?? []))}::jsonb`
     if (typeof value !== 'number' || !Number.isFinite(value)) throw new Error(`${name} is no number`)
     return `to_jsonb(${value})`
   }
@@ -121,15 +122,15 @@ function constantOperand(literal: string): Operand {
 
 function constantForm(literal: string): Operand['form'] {
   if (literal.startsWith('"')) {
-    const text = `${quoted(literalText(literal))}::text`
+    const text = `${quote(literalText(literal))}::text`
     return { value: () => `to_jsonb(${text})`, text: () => `(${text})` }
   }
   if (literal.startsWith('[') || literal === '{}') {
-    const list = () => `${quoted(literal === '{}' ? '[]' : jsonText(literal))}::jsonb`
+    const list = () => `${quote(literal === '{}' ? '[]' : jsonText(literal))}::jsonb`
     return { value: list, text: () => `${list()}::text` }
   }
   if (literal === 'null') return { value: () => 'to_jsonb(null::text)', text: () => '(null::text)' }
-  return { value: () => `to_jsonb(${jsonText(literal)})`, text: () => `(${quoted(jsonText(literal))})` }
+  return { value: () => `to_jsonb(${jsonText(literal)})`, text: () => `(${quote(jsonText(literal))})` }
 }
 
 /** The JSON of a literal, whose texts know fewer escapes than JSON and whose numbers may begin with a point. */
@@ -140,8 +141,4 @@ function jsonText(literal: string): string {
   const number = Number(literal)
   if (!Number.isFinite(number)) throw new Error(`no SQL form of ${literal}`)
   return JSON.stringify(number)
-}
-
-function quoted(text: string): string {
-  return `'${text.replaceAll("'", "''")}'`
 }

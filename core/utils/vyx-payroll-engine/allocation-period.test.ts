@@ -1,7 +1,7 @@
-import { frozen } from 'core/utils/vyx-utility/testing'
+import { frozen } from 'core/utils/vyx-utility/frozen'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { type AllocationPeriodRecord, vyxPayrollEngine } from '.'
-import { allocation, contractRow, customer, guard, midnight, row, run, select } from './sample-rows'
+import { allocation, contractRow, customer, guard, midnight, row, run, select } from './testing'
 
 const {
   addDateToAllocationPeriod,

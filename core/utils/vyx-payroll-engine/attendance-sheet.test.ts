@@ -1,7 +1,7 @@
-import { frozen } from 'core/utils/vyx-utility/testing'
+import { frozen } from 'core/utils/vyx-utility/frozen'
 import { describe, expect, it } from 'vitest'
 import { type AttendanceSheet, type AttendanceSheetParams, vyxPayrollEngine } from '.'
-import { allocation, attendance, contractRow, customer, guard, leave, march2017, midnight, row, run, select } from './sample-rows'
+import { allocation, attendance, contractRow, customer, guard, leave, march2017, midnight, row, run, select } from './testing'
 
 const { getAttendanceSheet } = vyxPayrollEngine
 

@@ -1,6 +1,7 @@
 /** The month sheet of each allocation row: its days, hours and payroll days. Rows that are handed in stay as they are. */
 
 import { type DateLike, timeOf } from 'core/utils/vyx-utility/date-values'
+import { grouped } from 'core/utils/vyx-utility/grouped'
 import { getDailyAttendance, runOfDay, type SheetSources, turnRestIntoWorkday } from './attendance-day'
 import { getMonthsListFromContractPeriod } from './contract-months'
 import { defaultPolicyFlags, getBusinessPolicyFlags, getPayrollDays, isRestUsedUp } from './policies'
@@ -115,14 +116,7 @@ function byEmployee(
   accepts: (fields: { employeeId?: Picked }) => boolean = () => true,
 ): Map<RecordId | undefined, StoredRow[]> {
   const accepted = (rows ?? []).filter((row) => accepts(fieldsOf<LeaveFields>(row)))
-  const groups = new Map<RecordId | undefined, StoredRow[]>()
-  for (const row of accepted) {
-    const employee = pickedId(fieldsOf<LeaveFields>(row).employeeId)
-    const group = groups.get(employee)
-    if (group) group.push(row)
-    else groups.set(employee, [row])
-  }
-  return groups
+  return grouped(accepted, (row) => pickedId(fieldsOf<LeaveFields>(row).employeeId))
 }
 
 /** The first row of each day. */

@@ -1,7 +1,7 @@
-import { frozen } from 'core/utils/vyx-utility/testing'
+import { frozen } from 'core/utils/vyx-utility/frozen'
 import { expect, it } from 'vitest'
 import { vyxPayrollEngine } from '.'
-import { allocation, attendance, contractRow, guard, march2017, midnight, run, select } from './sample-rows'
+import { allocation, attendance, contractRow, guard, march2017, midnight, run, select } from './testing'
 
 const { getContractAttendanceSummary, getAttendanceSheet } = vyxPayrollEngine
 

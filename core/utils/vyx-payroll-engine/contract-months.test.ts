@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { vyxPayrollEngine } from '.'
-import { allocation, contractRow, customer, guard, midnight, run, select, timezone } from './sample-rows'
+import { allocation, contractRow, customer, guard, midnight, run, select, timezone } from './testing'
 
 const { getMonthsListFromContractPeriod, getMonthsListFromAllocationPeriod, getShiftItem } = vyxPayrollEngine
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { vyxPayrollEngine } from '.'
-import { midnight } from './sample-rows'
+import { midnight } from './testing'
 
 const { getPayRate, getUnavailabilityHrs, getUnavailabilityHrsDueToOtherReasons } = vyxPayrollEngine
 

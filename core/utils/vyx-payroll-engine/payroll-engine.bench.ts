@@ -1,6 +1,6 @@
 import { bench, describe } from 'vitest'
 import { vyxPayrollEngine } from '.'
-import { allocation, attendance, guard, march2017, midnight, run } from './sample-rows'
+import { allocation, attendance, guard, march2017, midnight, run } from './testing'
 
 /** Five days of attendance for each guard. */
 function monthOf(guards: number) {

@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { vyxPayrollEngine } from '.'
-import { guard, midnight, row, select, timezone } from './sample-rows'
+import { guard, midnight, row, select, timezone } from './testing'
 
 const { isWeeklyRestday, fixInfiniteDateRange, isObjectValueEquals, isHoliday, fixAttributesBag, fixLocationCode } = vyxPayrollEngine
 

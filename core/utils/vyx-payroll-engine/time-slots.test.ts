@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { vyxPayrollEngine } from '.'
-import { midnight, timezone } from './sample-rows'
+import { midnight, timezone } from './testing'
 
 const { getHrsFromTimeSlot, getMinsListFromTimeSlot, getInAndOutTimeForShift, isAllocationInShiftTime, getDatesWithMinsListFromRange } =
   vyxPayrollEngine

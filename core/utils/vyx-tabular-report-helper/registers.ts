@@ -1,6 +1,7 @@
 /** Registers: reports with one line for each item of a recordset, such as the salary lines of a payslip. */
+import { grouped } from 'core/utils/vyx-utility/grouped'
 import { type GetFieldValue, getTimePeriod } from './cells'
-import type { ReportEnv, ReportFilterValues, ReportRow, TabularColumn } from './records'
+import { firstPicked, type ReportEnv, type ReportFilterValues, type ReportRow, type TabularColumn } from './records'
 
 export type RecordsetItem = Record<string, any>
 
@@ -133,7 +134,8 @@ export function createRegisters(getFieldValue: GetFieldValue) {
     const numberedColumns = [{ label: 'SL. No', type: 'number', path: [] }, ...columns]
     const labels = numberedColumns.map(({ label }): RegisterCell => ({ value: label, align: 'center', isBold: true }))
     const items = rows.flatMap((row) => passingItems(row, filterValues).map((item): ListedItem => ({ ...item, orgRow: row })))
-    const establishments = Object.values(groupByItems(items, (item) => String(firstPicked(item.customerId)?.id)))
+    // As members of a record the establishments stand in the order of their numbers.
+    const establishments = Object.values(Object.fromEntries(grouped(items, (item) => String(firstPicked(item.customerId)?.id))))
     return establishments.flatMap((employees) => {
       const lines = [...globalSalRegHeader(numberedColumns.length, employees[0], env, filterValues, forTemplate), labels]
       employees.forEach((item, at) => {
@@ -186,13 +188,6 @@ export function globalSalRegHeader(
   ]
 }
 
-/** Groups with whole numbers as keys come first, in ascending order. */
-function groupByItems<Item>(items: Item[], keyOf: (item: Item) => string): Record<string, Item[]> {
-  const groups: Record<string, Item[]> = Object.create(null)
-  for (const item of items) (groups[keyOf(item)] ??= []).push(item)
-  return groups
-}
-
 function address({ name, address1, address2, city }: Record<string, unknown>): string {
   return `${name ?? ''} ${address1 ?? ''},${address2 ?? ''}, ${city ?? ''}`
 }
@@ -200,11 +195,6 @@ function address({ name, address1, address2, city }: Record<string, unknown>): s
 function passingItems(row: ReportRow, { recordset = '', attributes }: ReportFilterValues): ListedItem[] {
   const items = row.attributes?.preview?.attributes?.customFields?.[recordset]
   return Array.isArray(items) ? filterRecordset(items, attributes?.customFields?.[recordset] as Record<string, unknown>) : []
-}
-
-/** Pickers hold a list with one record; a single record counts as well. */
-function firstPicked(value: any): Record<string, unknown> | undefined {
-  return Array.isArray(value) ? value[0] : (value ?? undefined)
 }
 
 /** The column as it reads the item at a place of the recordset: its path holds 0 there. */

@@ -1,6 +1,6 @@
 /** What the returns to the authorities need beyond the stored fields: columns, forms of values, and tests. */
 import { vyxUtility } from 'core/utils/vyx-utility'
-import type { ReportEnv, ReportFilterValues, ReportRow, TabularColumn } from './records'
+import { firstPicked, type ReportEnv, type ReportFilterValues, type ReportRow, type TabularColumn } from './records'
 
 export interface StatutoryReport {
   columns?(filterValues: ReportFilterValues, env: ReportEnv): TabularColumn[]
@@ -70,8 +70,7 @@ function showLeaversOfTheMonth(row: ReportRow, column: TabularColumn, filterValu
 }
 
 function leftInMonth(row: ReportRow, { attributes }: ReportFilterValues, timezone?: string): boolean {
-  const picked = row.attributes?.customFields?.employeeId ?? row.employeeId
-  const employee = Array.isArray(picked) ? picked[0] : picked
+  const employee = firstPicked(row.attributes?.customFields?.employeeId ?? row.employeeId)
   const date = vyxUtility.makeDate(employee?.attributes?.customFields?.dateOfLeaving)
   if (!date) return false
   const left = vyxUtility.translateDateToBusinessTimezone(date, timezone)

@@ -1,5 +1,6 @@
 /** The stock register: its columns, and its rows for a spreadsheet. */
 import { formatBusinessDate } from 'core/utils/vyx-template'
+import { vyxUtility } from 'core/utils/vyx-utility'
 import type { ReportEnv } from './records'
 
 export interface StockColumn {
@@ -39,7 +40,7 @@ const columns = {
 const modeLabels: Record<string, string> = { dayWise: 'Day Wise', summary: 'Summary' }
 
 export function getStockRegisterMetaData(): { dayWise: StockColumn[]; summary: StockColumn[] } {
-  return structuredCopy(columns)
+  return vyxUtility.clone(columns)
 }
 
 export function getStockRegisterModeLabel(mode: string): string | undefined {
@@ -86,8 +87,4 @@ function period({ start, end }: StockRow, timezone?: string): Line {
 
 function writeDate(date: unknown, timezone?: string): string {
   return formatBusinessDate(date, 'dd-MM-yyyy', timezone)
-}
-
-function structuredCopy(table: typeof columns): typeof columns {
-  return { dayWise: table.dayWise.map((column) => ({ ...column })), summary: table.summary.map((column) => ({ ...column })) }
 }

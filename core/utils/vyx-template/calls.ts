@@ -3,13 +3,13 @@
  * not count their own work, so it is counted for them: a small text must not ask for every day of a million years.
  */
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
 import type { AnyFunction, Run } from './run'
 import { TemplateError } from './template-error'
 import { Builtin, chargeContent, ownFunctions } from './values'
 
-const day = 86_400_000
-
-const days = (from: unknown, to: unknown): number => Math.max(0, Number(new Date(to as string)) - Number(new Date(from as string))) / day
+const days = (from: unknown, to: unknown): number =>
+  Math.max(0, Number(new Date(to as string)) - Number(new Date(from as string))) / oneDayInMS
 
 const ranges = (list: unknown, size: (range: { min?: unknown; max?: unknown }) => number): number =>
   Array.isArray(list) ? list.reduce((sum, range) => sum + size(range ?? {}), 0) : 0

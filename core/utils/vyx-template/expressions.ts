@@ -1,5 +1,6 @@
 /** Turns expressions of the template language into functions. What the language does not have is refused here. */
 import type { Expression, Function as FunctionNode, Identifier, MemberExpression, Node } from 'acorn'
+import { forbiddenKeys } from 'core/utils/vyx-utility/members'
 import { callFunction } from './calls'
 import { namespaces, plainFunctions } from './functions'
 import { changingMethods, listMethods, numberMethods, textMethods } from './methods'
@@ -224,7 +225,7 @@ function readFreeName(node: Identifier, { free, manners }: Reading): Evaluate {
 }
 
 function assertNameAllowed({ name, start }: Identifier): void {
-  if (name === 'arguments' || name === 'constructor' || name === '__proto__' || name === 'prototype') {
+  if (name === 'arguments' || forbiddenKeys.has(name)) {
     throw new ReadingError(`“${name}” cannot be used in a text.`, start)
   }
 }

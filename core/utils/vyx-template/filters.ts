@@ -1,9 +1,9 @@
 /** Turns values into what a reader sees. Stored texts name these filters after a bar: `{{ row.name | vyxTruncate:30 }}`. */
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { remember } from 'core/utils/vyx-utility/remember'
 import { formatBusinessDate, toBusinessClock } from './business-date'
 import { escapeHtml } from './escape'
 import { assertReplacementFits, longestSearchedText, readPattern } from './patterns'
-import { remember } from './remember'
 import { TemplateError } from './template-error'
 
 export type Filter = (value: any, ...args: any[]) => unknown

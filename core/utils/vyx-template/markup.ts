@@ -1,10 +1,11 @@
 /** Markup that stays bound to live data: list rows, grid cells, option labels and the headers of tabular reports. */
+
+import { remember } from 'core/utils/vyx-utility/remember'
 import { compileAction, compileBinding, filterMark } from './bindings'
 import { escapeHtml } from './escape'
 import { type Manners, type Reading, unknownName } from './expressions'
 import { displayFilters, type Filter, filtersOfTheApp, ShownHtml } from './filters'
 import { type Attribute, type Element, emptyElements, type MarkupNode, readMarkup } from './markup-source'
-import { remember } from './remember'
 import { Frame, Run } from './run'
 import { FreeNames, Scope } from './scope'
 import { ReadingError, TemplateError } from './template-error'

@@ -2,8 +2,8 @@
 
 import type { CallExpression, ExpressionStatement, Node } from 'acorn'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { remember } from 'core/utils/vyx-utility/remember'
 import { compileExpression, plainPath, type Reading, unknownName } from './expressions'
-import { remember } from './remember'
 import { type Access, CopyNeeded, Frame, Run } from './run'
 import { FreeNames, Scope } from './scope'
 import { compileProgram, Ended, type Execute } from './statements'

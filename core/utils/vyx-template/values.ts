@@ -1,4 +1,5 @@
 /** How values of the template language behave: their text, comparison and members. Nothing here reaches inherited members. */
+import { forbiddenKeys } from 'core/utils/vyx-utility/members'
 import { type AnyFunction, LimitError, limits, type Run } from './run'
 import { TemplateError } from './template-error'
 
@@ -9,8 +10,6 @@ export class Builtin {
 
 /** Functions that texts have written themselves. */
 export const ownFunctions = new WeakSet<AnyFunction>()
-
-const forbiddenKeys = new Set(['__proto__', 'constructor', 'prototype'])
 
 export type Structured = Record<PropertyKey, unknown>
 

@@ -133,6 +133,9 @@ export interface FieldDef {
   [key: string]: unknown
 }
 
+/** Where a field stands in a record. */
+export const fieldPath = ({ path, id }: FieldDef): string => path || id || ''
+
 /** The signed-in user. Expressions see it as `env.employee`, with `id` = `employeeId`. */
 export interface UserEnv {
   userId?: number

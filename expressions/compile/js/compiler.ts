@@ -2,6 +2,7 @@
  * Turns a parse tree into a function: every node becomes a closure that gives its value. No program code is made, so a text
  * reaches its record and the runtime table and nothing else.
  */
+import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
 import { forbiddenKeys, isStructured, readMember, writeMember } from 'core/utils/vyx-utility/members'
 import {
   type ArgumentsNode,
@@ -29,7 +30,6 @@ import { add, isEqual, toComparable, toNumber, toText } from './values'
 
 /** One rule must not hold up a server that works for many businesses. */
 const mostElements = 5_000_000
-const oneDay = 86_400_000
 
 /** What one evaluation works with. */
 interface Evaluation {
@@ -110,8 +110,8 @@ const words: Record<string, Value> = {
   NaN: () => Number.NaN,
   '{}': () => ({}),
   today: () => new Date(),
-  yesterday: () => new Date(Date.now() - oneDay),
-  tomorrow: () => new Date(Date.now() + oneDay),
+  yesterday: () => new Date(Date.now() - oneDayInMS),
+  tomorrow: () => new Date(Date.now() + oneDayInMS),
 }
 
 function compileLiteral(literal: string): Value {

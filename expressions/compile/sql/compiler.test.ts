@@ -1,11 +1,11 @@
 import type { DoctypeArgs } from 'core/utils/vyx-utility/records'
 import { brixelText } from 'expressions/parse'
 import { Expression } from 'expressions/run/expression'
+import { employees, orderLibrary, orders, toRow } from 'expressions/testing/sample-orders'
 import type { Db } from 'server/db'
 import { openTestDb, testEngines } from 'server/db/testing'
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
 import { type Aliases, createSqlCompiler } from './index'
-import { employees, orderLibrary, orders, toRow } from './sample-orders'
 
 const compileSql = createSqlCompiler(orderLibrary)
 const args: DoctypeArgs = { businessId: 7, env: { timezone: '+05:30' } }

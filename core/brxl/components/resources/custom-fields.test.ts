@@ -1,6 +1,6 @@
 import { createDoctypes, type DoctypeArgs, type FieldDef } from 'core/lib/vyx-doctypes'
 import { sampleBusiness } from 'core/lib/vyx-doctypes/testing/business'
-import { frozen } from 'core/utils/vyx-utility/testing'
+import { frozen } from 'core/utils/vyx-utility/frozen'
 import { describe, expect, it } from 'vitest'
 import { customFields, filterFieldsByActiveModules } from './custom-fields'
 

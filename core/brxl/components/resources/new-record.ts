@@ -1,5 +1,6 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { fieldPath } from 'core/utils/vyx-utility/records'
 import { parse, processNodes } from 'expressions/parse'
 
 /**
@@ -12,7 +13,7 @@ export function newRecord(fields: FieldDef[], given: Record<string, unknown> = {
     vyxUtility.setObjectValueByKey(record, 'attributes.customFields', {})
   const computed = computedIds(fields)
   for (const field of fields) {
-    const path = field.path || field.id
+    const path = fieldPath(field)
     if (!path || vyxUtility.getObjectValueByKey(record, path) !== undefined) continue
     const isTopLevel = !path.includes('.')
     if ((field.defaults ?? null) !== null) vyxUtility.setObjectValueByKey(record, path, vyxUtility.clone(field.defaults))
@@ -24,10 +25,10 @@ export function newRecord(fields: FieldDef[], given: Record<string, unknown> = {
 /** Fields with a text of their own, and what the texts assign. */
 function computedIds(fields: FieldDef[]): Set<string> {
   const ids = new Set<string>()
-  for (const { id, path, expr } of fields) {
-    if (!expr?.trim()) continue
-    ids.add(path || id || '')
-    processNodes(parse(expr), (node) => {
+  for (const field of fields) {
+    if (!field.expr?.trim()) continue
+    ids.add(fieldPath(field))
+    processNodes(parse(field.expr), (node) => {
       if (node.type === 'AssignmentOperator') ids.add(node.left.value)
     })
   }

@@ -1,5 +1,6 @@
 /** The form in which a report gets its visible columns, their order and totals, and its layout. */
 import type { DoctypeArgs, FieldDef, QueryFn, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { fieldPath } from 'core/utils/vyx-utility/records'
 import { checkbox, number, radio, select, sheet, text, toggle } from './field-builders'
 
 const groupedTypes = /text|date|number|select/i
@@ -53,7 +54,7 @@ function pickedFields(vyxDoctypes: VyxDoctypes, args: DoctypeArgs, picker: Field
   const fields = vyxDoctypes.queryDoctype(args)<FieldDef[]>(picker.doctypeId, [{ fields: 1 }]) ?? []
   return fields
     .filter(({ id, type = '' }) => id === 'id' || pickedTypes.test(type))
-    .map((field) => ({ ...field, path: `${placeOf(picker)}.${placeOf(field)}` }))
+    .map((field) => ({ ...field, path: `${fieldPath(picker)}.${fieldPath(field)}` }))
 }
 
 function columnEditor({ id = '', label = '' }: FieldDef, extras: FieldDef[] = []): FieldDef {
@@ -65,12 +66,10 @@ function totalsAndGroups(field: FieldDef): FieldDef[] {
   return [
     ...(type === 'number' ? [toggle('includeInSubTotal', 'Include In Sub Total'), toggle('includeInTotal', 'Include In Total')] : []),
     ...(groupedTypes.test(type)
-      ? [checkbox('groupBy', 'Group By', { path: 'groupBy', data: { trueValue: placeOf(field), falseValue: null } })]
+      ? [checkbox('groupBy', 'Group By', { path: 'groupBy', data: { trueValue: fieldPath(field), falseValue: null } })]
       : []),
   ]
 }
-
-const placeOf = ({ path, id }: FieldDef) => path || id
 
 const displayProperties = () =>
   sheet(

@@ -1,6 +1,7 @@
 /** Checks and rules for field and transaction definitions on their way into the settings. */
 import type { DoctypeArgs, FieldDef, TxnDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { forbiddenKeys } from 'core/utils/vyx-utility/members'
 import { reservedWords } from 'expressions/parse/grammar'
 import { expressionsOf } from '../per-library'
 import { folderRowOf } from '../settings'
@@ -14,7 +15,7 @@ type Definition = FieldDef | TxnDef
 type Problem = string | null
 
 /** Names that no text could read as a field. */
-export const unreadableNames = new Set([...reservedWords, 'env', '__proto__', 'constructor', 'prototype'])
+export const unreadableNames = new Set<unknown>([...reservedWords, ...forbiddenKeys, 'env'])
 
 const fieldTexts = {
   expr: 'The text that computes the value',
@@ -113,10 +114,12 @@ function textProblem(name: string, text: string, transpile: (params: { expr: str
     transpile({ expr: text })
     return null
   } catch (failure) {
-    const reason = failure instanceof Error ? failure.message : String(failure)
-    return `${name} cannot be read. ${reason.replace(/^.*?(?=Parse Error: )/s, '')}`
+    return `${name} cannot be read. ${reasonOf(failure)}`
   }
 }
+
+/** What the parser says, without the marks of the rooms it came through. */
+export const reasonOf = (failure: unknown) => String((failure as Error)?.message ?? failure).replace(/^.*?(?=Parse Error: )/s, '')
 
 /** Older transactions hold the text of their actions in `data`. */
 function textOf(value: unknown): string {

@@ -1,4 +1,5 @@
 import type { DoctypeArgs, TxnDef } from 'core/lib/vyx-doctypes'
+import { vyxUtility } from 'core/utils/vyx-utility'
 
 /** True or false, or what must hold on the record: each text, and one of the partner groups must be the user's. */
 export type PermissionRule = boolean | { texts: string[]; partnerGroups?: string[] }
@@ -14,6 +15,11 @@ export function permissionRule(args: DoctypeArgs, txn: TxnDef): PermissionRule {
   const texts = [txn.permissions, txn.conditions].filter(isWritten)
   if (texts.length > 0) return { texts }
   return txn.system === true ? txn.check === true : { texts: [adminOnly] }
+}
+
+/** Whether the user's business is among those for which a rule is meant. */
+export function isForPartner({ partnerEnv }: DoctypeArgs, { partnerGroups }: Exclude<PermissionRule, boolean>): boolean {
+  return !partnerGroups || vyxUtility.intersection(partnerGroups, partnerEnv?.groups).length > 0
 }
 
 /** In another business's folder only what that business shares counts. */

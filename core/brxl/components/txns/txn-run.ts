@@ -6,7 +6,8 @@ import { vyxUtility } from 'core/utils/vyx-utility'
 import { bindDoctypes, expressionsOf, perLibrary } from '../per-library'
 import { customFields } from '../resources/custom-fields'
 import { folderRowOf, keptPerSettings } from '../settings'
-import { permissionRule } from './permission-rule'
+import { actionsText } from './actions-text'
+import { isForPartner, permissionRule } from './permission-rule'
 
 export interface TxnRun {
   /** The folder's transactions: the built-in ones with the folder's own laid over them. */
@@ -112,8 +113,7 @@ function permissionTests(vyxDoctypes: VyxDoctypes): (args: DoctypeArgs, inputs: 
       const rule = permissionRule(args, txn)
       if (typeof rule === 'boolean') return rule
       const tests = rule.texts.map((expr) => ({ expr, transpiledFn: functionOf(expr) }))
-      const isPartner = !rule.partnerGroups || vyxUtility.intersection(rule.partnerGroups, args.partnerEnv?.groups).length > 0
-      return isPartner && tests.every((test) => Boolean(evaluate()(test)))
+      return isForPartner(args, rule) && tests.every((test) => Boolean(evaluate()(test)))
     }
   }
 }
@@ -165,7 +165,7 @@ function namedHandler(handler: Handler, args: DoctypeArgs, inputs: QueryInputs, 
 }
 
 function askedFieldIds(vyxDoctypes: VyxDoctypes, args: DoctypeArgs, doctypeId: string, actions: TxnDef['actions']): string[] {
-  const text = typeof actions === 'string' ? actions : actions?.data
+  const text = actionsText(actions)
   if (!text) return []
   const exportEdits = vyxExpressionUtils.lexprExportFn(bindDoctypes(vyxDoctypes, args), 'txnActions', 'editObj')
   return exportEdits(text, doctypeId).userInputFields

@@ -77,7 +77,7 @@ export function trackingFields(vyxDoctypes: VyxDoctypes): TrackingFields {
 }
 
 /** In filters the creator can be chosen, on a record it is fixed. */
-export function baseFields(args: DoctypeArgs, { doctypeId, selTxn = '' }: QueryInputs, createdByReadonly: boolean): FieldDef[] {
+function baseFields(args: DoctypeArgs, { doctypeId, selTxn = '' }: QueryInputs, createdByReadonly: boolean): FieldDef[] {
   const whenViewed = { readonlyExpr: String(selTxn === 'view') }
   return beforeCustomFields([
     field(idControls[selTxn] ?? 'label', 'id', 'Id', { ...whenViewed, ...included }),

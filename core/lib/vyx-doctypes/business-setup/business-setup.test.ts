@@ -1,4 +1,4 @@
-import { frozen } from 'core/utils/vyx-utility/testing'
+import { frozen } from 'core/utils/vyx-utility/frozen'
 import { describe, expect, it } from 'vitest'
 import { createDoctypes, folderIdProblem, folderReferences, type ModuleChoice, moduleEdits, newBusiness, yearSources } from '..'
 import type { DataSourceDef, DoctypeArgs, FolderRow, UserEnv } from '../types'

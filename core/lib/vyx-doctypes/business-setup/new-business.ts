@@ -3,7 +3,7 @@ import { type FolderNode, foldersTree } from 'core/brxl/templates/folders/folder
 import { getDataSources, getSequences } from 'core/brxl/templates/folders/resources'
 import { starterFolders } from 'core/brxl/templates/folders/starter-folders'
 import { groups as groupsFolder } from 'core/brxl/templates/folders/starter-folders/groups'
-import type { ReportConfigValues, SeedRecord } from 'core/brxl/templates/folders/starter-folders/starter-folder'
+import { byId, type ReportConfigValues, type SeedRecord } from 'core/brxl/templates/folders/starter-folders/starter-folder'
 import type { SystemGroup } from 'core/brxl/templates/groups/groups-doctype'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import type { BusinessSettings, DoctypeArgs, FolderRow, VyxDoctypes } from '../types'
@@ -77,10 +77,6 @@ function groupsOf(doctypes: VyxDoctypes, args: DoctypeArgs): SystemGroup[] {
 
 /** Copies, since the settings belong to the business. */
 const nodes = (type: FolderNode['type']) => vyxUtility.clone(foldersTree.filter((node) => node.type === type))
-
-function byId<Entry extends { id?: string }>(entries: Entry[]): Record<string, Entry> {
-  return Object.fromEntries(entries.map((entry) => [entry.id, entry]))
-}
 
 function valuesById(seeds: { id: string; value: unknown }[]): Record<string, unknown> {
   return Object.fromEntries(seeds.map(({ id, value }) => [id, value]))

@@ -1,5 +1,5 @@
 /** A small business for tests. Its settings are frozen to the bottom, so that a test fails when anything changes them. */
-import { frozen } from 'core/utils/vyx-utility/testing'
+import { frozen } from 'core/utils/vyx-utility/frozen'
 import type { DoctypeArgs, FolderRow, UserEnv } from '../types'
 
 export interface SampleBusiness {

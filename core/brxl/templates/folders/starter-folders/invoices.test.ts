@@ -2,10 +2,10 @@ import { businessId, newBusinessArgs } from 'core/brxl/testing/new-business'
 import { openForm, picked } from 'core/brxl/testing/open-form'
 import { printContext } from 'core/brxl/testing/sample-records'
 import { vyxTemplate } from 'core/utils/vyx-template'
-import { frozen } from 'core/utils/vyx-utility/testing'
+import { frozen } from 'core/utils/vyx-utility/frozen'
 import { describe, expect, it, vi } from 'vitest'
 import { gstr1 } from './config/gstr'
-import { invoiceTempl } from './config/invoiceTempl'
+import { invoiceTempl } from './config/invoice-templ'
 
 type Values = Record<string, any>
 

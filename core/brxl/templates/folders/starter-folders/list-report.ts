@@ -39,11 +39,6 @@ export function listReport(id: string, { cols, ...parts }: ListReportParts): Rep
   return { id, value }
 }
 
-/** A page drawn by its own `bodyTemplate` from the rows of the parts in `config`. */
-export function predefinedReport(id: string, parts: ListReportParts): ReportSeed {
-  return listReport(id, { reportType: 'predefined', ...parts })
-}
-
 /** `column('Emp No', 'employeeId.id', 'number')`. Keys that are not given stay absent. */
 export function column(header: string, expr: string, type?: ReportColumn['type'], keys?: Partial<ReportColumn>): ReportColumn {
   return { expr, header, ...(type && { type }), show: true, ...keys }

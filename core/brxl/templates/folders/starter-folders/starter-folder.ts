@@ -113,7 +113,7 @@ function folderConfig(row: StarterRow, fields: FieldDef[], txns: StarterTxn[]): 
 }
 
 /** A later entry of the same id replaces the earlier one in its place. */
-function byId<Entry extends { id?: string }>(entries: Entry[]): Record<string, Entry> {
+export function byId<Entry extends { id?: string }>(entries: Entry[]): Record<string, Entry> {
   return Object.fromEntries(entries.map((entry) => [entry.id ?? '', entry]))
 }
 
@@ -137,7 +137,6 @@ export function unnumbered(field: FieldDef): FieldDef {
 /** Where a field is offered. Without any of these it is offered in both. */
 export const inFiltersAndReports = { includeInFilters: true, includeInReports: true }
 export const inFilters = { includeInFilters: true, includeInReports: false }
-export const inReports = { includeInFilters: false, includeInReports: true }
 export const inNeither = { includeInFilters: false, includeInReports: false }
 
 /** Picks an employee, who is shown and searched by name. */

@@ -1,9 +1,8 @@
 import type { FieldDef } from 'core/utils/vyx-utility/records'
 import type { DoctypeLibrary } from 'expressions/run/doctype-library'
-import { sampleLibrary } from 'expressions/testing/sample-library'
+import { sampleLibrary } from './sample-library'
 
-/** Records for tests as an expression sees them: by field id, and with picked records in place of ids. */
-
+/** A record as an expression sees it: by field id, and with picked records in place of ids. */
 type SampleRecord = { id: number; name: string; [field: string]: unknown }
 
 const custom = (id: string, type: string, more: Partial<FieldDef> = {}): FieldDef => ({
