@@ -13,5 +13,11 @@ export function folderRef(doctypeId: string, targetBusinessId?: number | string 
   return businessId ? { doctypeId: plainId!, businessId: Number(businessId), shared: true } : { doctypeId: plainId!, shared: false }
 }
 
+/** How requests and pages name a folder. */
+export const inFolder = ({ doctypeId, businessId }: Pick<FolderRef, 'doctypeId' | 'businessId'>) => ({
+  doctypeId,
+  ...(businessId && { targetBusinessId: businessId }),
+})
+
 /** Name of the rowset that holds the folder's list: "allocationList", or "allocation__12List" for that of business 12. */
 export const listName = ({ doctypeId, businessId }: FolderRef) => (businessId ? `${doctypeId}__${businessId}List` : `${doctypeId}List`)

@@ -1,6 +1,6 @@
 import type { Services } from 'app/services'
 import type { ClientConfig } from 'core/lib/vyx-doctypes'
-import { type FolderRef, listName } from './folder-ref'
+import { type FolderRef, inFolder, listName } from './folder-ref'
 import { readTimeout } from './http'
 import type { ListReply, Row } from './vyx-rowset'
 
@@ -23,20 +23,17 @@ export interface Transaction {
 
 export function createRecords({ http, vyxDoctypeService, vyxRowset, vyxShell }: Services): Records {
   return {
-    async fetchRecord({ doctypeId, businessId }, id) {
-      const filters = { id, doctypeId, ...(businessId && { targetBusinessId: businessId }) }
-      const { result } = await http.post<ListReply>('/txn/list', { filters }, { timeout: readTimeout })
+    async fetchRecord(folder, id) {
+      const { result } = await http.post<ListReply>('/txn/list', { filters: { id, ...inFolder(folder) } }, { timeout: readTimeout })
       if (!result[0]) throw new Error('document does not exist')
       return result[0]
     },
     async applyTransaction({ folder, txnId, id = null, userInput, reqId }) {
-      const { doctypeId, businessId } = folder
       const answer = await http.post<Row | Row[]>(routeOf(folder), {
         txnId,
         id,
         userInput,
-        doctypeId,
-        ...(businessId && { targetBusinessId: businessId }),
+        ...inFolder(folder),
         ...(reqId && { reqId }),
       })
       const rows = [answer].flat().filter((row) => (row?.id ?? null) !== null)

@@ -1,7 +1,7 @@
 import type { Services } from 'app/services'
 import { clone, merge } from 'core/utils/vyx-utility/objects'
 import { shallowRef } from 'vue'
-import { folderRef, listName } from './folder-ref'
+import { folderRef, inFolder, listName } from './folder-ref'
 import { RequestError } from './http'
 import type { Row } from './vyx-rowset'
 
@@ -99,8 +99,7 @@ export function createTxnQueue({ dialogs, events, http, loader, vyxRowset }: Ser
     const folder = folderRef(doctypeId, targetBusinessId)
     const txn: QueuedTxn = {
       txnId,
-      doctypeId: folder.doctypeId,
-      ...(folder.businessId && { targetBusinessId: folder.businessId }),
+      ...inFolder(folder),
       id,
       userInput: clone(userInput),
       state: 'waiting',

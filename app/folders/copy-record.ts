@@ -1,5 +1,5 @@
 import type { Row } from 'app/data/vyx-rowset'
-import { actionsText, type FieldDef, type TxnDef } from 'core/lib/vyx-doctypes'
+import { type FieldDef, type TxnDef, writtenText } from 'core/lib/vyx-doctypes'
 import { vyxExpressionUtils } from 'core/utils/vyx-expression-utils'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
@@ -22,7 +22,7 @@ function lockedSteps(folder: Folder): string[] {
   const txns = folder.ask<TxnDef[]>('txns') ?? []
   const editsOf = vyxExpressionUtils.lexprExportFn(folder.doctypes, 'txnActions', 'editObj')
   const assigned = new Set(
-    txns.flatMap(({ actions }) => editsOf(actionsText(actions), folder.ref.doctypeId).edits.map(({ field }) => field)),
+    txns.flatMap(({ actions }) => editsOf(writtenText(actions), folder.ref.doctypeId).edits.map(({ field }) => field)),
   )
   const fields = folder.ask<FieldDef[]>('fields', { selTxn: 'edit' }) ?? []
   return fields.filter(({ id, readonly }) => readonly && assigned.has(id ?? '')).map(fieldPath)

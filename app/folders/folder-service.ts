@@ -1,5 +1,5 @@
 import type { BusinessDoctypes } from 'app/data/doctypes'
-import { type FolderRef, folderRef, listName } from 'app/data/folder-ref'
+import { type FolderRef, folderRef, inFolder, listName } from 'app/data/folder-ref'
 import type { Row, RowsetParams } from 'app/data/vyx-rowset'
 import type { Services } from 'app/services'
 import type { AppMenuEntry, FieldDef, FolderRow, TxnDef } from 'core/lib/vyx-doctypes'
@@ -138,9 +138,8 @@ function createFolder(services: Services, kind: FolderKind, ref: FolderRef): Fol
 
     rowsetParams: (name = listName(ref)) => ({ name, url: kind.listRoute, doctypeId, uniqueKey: 'id', insertPos: 'start' }),
     rowset(filterValues = {}, name) {
-      const scope = { doctypeId, ...(ref.businessId && { targetBusinessId: ref.businessId }) }
       const fields = folder.ask<FieldDef[]>('filterEditorFields', { selTxn: 'filter' }) ?? folder.filters()
-      return vyxRowset.create(folder.rowsetParams(name), { ...filterConditions(fields, filterValues), ...scope })
+      return vyxRowset.create(folder.rowsetParams(name), { ...filterConditions(fields, filterValues), ...inFolder(ref) })
     },
     getRow: (id) => records.fetchRecord(ref, id),
     applyTransaction: (txn) => records.applyTransaction({ folder: ref, ...txn }),

@@ -116,7 +116,7 @@ export function shownFieldIds({ textFields }: FieldDef): string[] {
 
 /** One short text a record: the shown values, each cut by itself. */
 export function pickedTexts(field: FieldDef, picked: unknown, shownFields?: FieldDef[]): string[] {
-  return listOf(picked).map((row) => {
+  return pickedList(picked).map((row) => {
     if (!vyxUtility.isObject(row)) return String(row)
     const values = shownFields ? shownFields.map((each) => pickedValue(row, each)) : shownFieldIds(field).map((id) => memberOf(row, id))
     return values.map((value) => shorten(nameOf(value))).join('/') || nameOf(row)
@@ -131,7 +131,9 @@ export function pickedValue(row: object, shownField: FieldDef, timezone?: string
 const memberOf = (row: object, id: string) =>
   (row as Members)[id] ?? vyxUtility.getObjectValueByKey(row, ['attributes', 'customFields', id])
 
-const listOf = (value: unknown) => ((value ?? '') === '' ? [] : [value].flat())
+/** The picked records as a list, whatever was stored. */
+export const pickedList = (value: unknown) =>
+  (value ?? '') === '' ? [] : ([value].flat() as (Record<string, unknown> | string | number)[])
 
 const shorten = (text: string) => (text.length > shortLength ? `${text.slice(0, shortLength)}...` : text)
 

@@ -1,8 +1,8 @@
-import { folderRef } from 'app/data/folder-ref'
+import { folderRef, inFolder } from 'app/data/folder-ref'
 import { folderService } from 'app/folders/folder-service'
 import type { Services } from 'app/services'
 import { fullPagePath, hasPage } from 'app/shell/pages'
-import type { FieldDef, TxnDef } from 'core/lib/vyx-doctypes'
+import { type FieldDef, type TxnDef, writtenText } from 'core/lib/vyx-doctypes'
 import { vyxExpressionUtils } from 'core/utils/vyx-expression-utils'
 import type { RecordForm, Row } from './record-form'
 
@@ -32,18 +32,15 @@ function txnTarget(services: Services, field: FieldDef, form: RecordForm): LinkT
   if (!dest.permittedTxns({}).some(({ id }: TxnDef) => id === txnId)) return undefined
 
   const valuesFrom = (domain: 'txnUserInputs' | 'txnUserInputFilters', text: unknown): Row => {
-    const written = (text as { data?: string } | null | undefined)?.data ?? text
-    return written
-      ? (vyxExpressionUtils.lexprExportFn(dest.doctypes, domain, 'obj')(written as string, src!, ref.doctypeId, form.record) as Row)
-      : {}
+    const written = writtenText(text as string | null | undefined)
+    return written ? (vyxExpressionUtils.lexprExportFn(dest.doctypes, domain, 'obj')(written, src!, ref.doctypeId, form.record) as Row) : {}
   }
   const options = {
     label,
-    doctypeId: ref.doctypeId,
+    ...inFolder(ref),
     txnId,
     row: valuesFrom('txnUserInputs', field.inputs),
     filterParams: valuesFrom('txnUserInputFilters', field.filters),
-    ...(ref.businessId && { targetBusinessId: ref.businessId }),
   }
   return { page: dest.ask<string>('txnClientHandler', { id: txnId }) ?? inputPage, options }
 }

@@ -1,6 +1,6 @@
 /** The folder that a picker picks from, and what it shows of each record. */
 
-import { listName } from 'app/data/folder-ref'
+import { inFolder, listName } from 'app/data/folder-ref'
 import { type Folder, folderService } from 'app/folders/folder-service'
 import type { Services } from 'app/services'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
@@ -37,9 +37,6 @@ export function pickerFilters(field: FieldDef, form?: SourceForm): Record<string
   return typeof filters.brixel === 'string' ? { ...filters, brixel: fillFilter(filters.brixel, form) } : filters
 }
 
-/** The picked records as a list, whatever was stored. */
-export const pickedList = (value: unknown) => ((value ?? '') === '' ? [] : ([value].flat() as (Row | string | number)[]))
-
 export const pickedKey = (field: FieldDef, picked: unknown) =>
   String(vyxUtility.isObject(picked) ? optionKey(field, picked as Row) : picked)
 
@@ -52,8 +49,7 @@ export async function fetchPicked(
 ): Promise<unknown[]> {
   const ids = picked.filter((each) => !vyxUtility.isObject(each))
   const name = `${listName(folder.ref)}__ids${ids.join('x')}`
-  const { doctypeId, businessId } = folder.ref
-  await services.vyxRowset.load(folder.rowsetParams(name), { doctypeId, id: ids, ...(businessId && { targetBusinessId: businessId }) })
+  await services.vyxRowset.load(folder.rowsetParams(name), { ...inFolder(folder.ref), id: ids })
   const rows = (services.vyxRowset.arr(name) ?? []).filter((row) => row !== null)
   services.vyxRowset.clearRowsets(name)
   return picked.map((each) => rows.find((row) => pickedKey(field, row) === pickedKey(field, each)) ?? each)

@@ -2,6 +2,7 @@ import { readTimeout } from 'app/data/http'
 import type { ListReply, Row, RowsetParams } from 'app/data/vyx-rowset'
 import type { Services } from 'app/services'
 import type { BusinessSettings, FolderRow, PartnerEnv, UserEnv } from 'core/lib/vyx-doctypes'
+import { frozen } from 'core/utils/vyx-utility/frozen'
 import { shallowRef } from 'vue'
 import { createFolderEntries, type FolderEntries } from './navigator/folder-entries'
 
@@ -182,12 +183,6 @@ export function createVyxShell(services: Services): VyxShell {
 
 /** The core keeps what it composes by the frozen tree, and no screen makes it reactive. */
 function withFrozenSettings(row: BusinessEnvRow): BusinessEnvRow {
-  freeze(row.bsettings)
+  frozen(row.bsettings)
   return row
-}
-
-function freeze(value: unknown) {
-  if (typeof value !== 'object' || value === null || Object.isFrozen(value)) return
-  Object.freeze(value)
-  for (const member of Object.values(value)) freeze(member)
 }

@@ -28,7 +28,7 @@ export function idIn(value: unknown): number | undefined {
 }
 
 /** The answer of a list route that sends everything at once. */
-export const listOf = <Row extends object>(rows: Row[]) => ({
+export const wholeList = <Row extends object>(rows: Row[]) => ({
   result: rows.map((row) => ({ ...row, rowCount: rows.length })),
   rowCount: rows.length,
 })

@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { commonLists } from 'server/records/common-lists'
 import type { System } from 'server/system'
-import { listOf, textsIn } from './body'
+import { textsIn, wholeList } from './body'
 import { perMinute } from './rate'
 
 /** Small answers that every visitor may have. */
@@ -36,7 +36,7 @@ export function commonRoutes(server: FastifyInstance, { progress }: System) {
     return {}
   })
 
-  for (const [path, rows] of Object.entries(commonLists)) server.post(path, async () => listOf(rows))
+  for (const [path, rows] of Object.entries(commonLists)) server.post(path, async () => wholeList(rows))
 
   server.post('/settings/save-propertysheet-data', async () => ({}))
 }

@@ -3,7 +3,7 @@ import type { FastifyInstance } from 'fastify'
 import { partnerEnvOf } from 'server/accounts/environment'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import type { System } from 'server/system'
-import { idIn, listOf, recordIn } from './body'
+import { idIn, recordIn, wholeList } from './body'
 
 /** What the app loads first: the caller with his folders, and the settings of the businesses he works with. */
 export function environmentRoutes(server: FastifyInstance, system: System) {
@@ -12,22 +12,22 @@ export function environmentRoutes(server: FastifyInstance, system: System) {
   server.post('/shells/list', async ({ session }) => {
     const { env, userId: id } = session
     const usettings = await userSettings(system, session)
-    return listOf([{ id, env, usettings, folders: await folderLists(system, session, usettings) }])
+    return wholeList([{ id, env, usettings, folders: await folderLists(system, session, usettings) }])
   })
 
   server.post('/shells/business-env-list', async ({ session, body }) => {
     const { ownerBusinessId, targetBusinessId } = filtersIn(body)
     const { businessId: own, settingsVersion } = session
     const id = idIn(ownerBusinessId) ?? idIn(targetBusinessId) ?? own
-    if (id === undefined || own === undefined) return listOf([])
+    if (id === undefined || own === undefined) return wholeList([])
     const bsettings = id === own ? await settings.treeOf(db, own, settingsVersion) : await settings.sharedTree(db, id, session)
-    return listOf(bsettings ? [{ id, bsettings }] : [])
+    return wholeList(bsettings ? [{ id, bsettings }] : [])
   })
 
   server.post('/shells/partner-env-list', async ({ session, body }) => {
     const ownerBusinessId = idIn(filtersIn(body).ownerBusinessId)
     const partner = ownerBusinessId !== undefined && (await partnerEnvOf(db, ownerBusinessId, businessOf(session)))
-    return listOf(partner ? [{ ownerBusinessId, ...partner }] : [])
+    return wholeList(partner ? [{ ownerBusinessId, ...partner }] : [])
   })
 }
 

@@ -6,7 +6,7 @@ import { giveBackFolder, takeFolder } from 'server/settings/offers'
 import { foldersOf } from 'server/settings/tree'
 import { changeUserSettings } from 'server/settings/user-settings'
 import type { System } from 'server/system'
-import { listOf, recordIn } from './body'
+import { recordIn, wholeList } from './body'
 import { Refusal, unreadable } from './refusal'
 
 /** Settings of the business and of the user, and the folders of which they tell. */
@@ -21,7 +21,7 @@ export function settingsRoutes(server: FastifyInstance, system: System) {
   server.post('/folders/list', async ({ session }) => {
     const businessId = businessOf(session)
     const tree = await system.settings.treeOf(system.db, businessId, session.settingsVersion)
-    return listOf(Object.values(foldersOf(tree, businessId)))
+    return wholeList(Object.values(foldersOf(tree, businessId)))
   })
 }
 

@@ -1,5 +1,5 @@
 /** Edits of what folders share: option lists, number sequences, saved views, reports, and the profile of the business. */
-import { type DataSourceDef, type FolderRow, reasonOf, type SequenceDef } from 'core/lib/vyx-doctypes'
+import { type DataSourceDef, type FolderRow, malformedName, reasonOf, type SequenceDef } from 'core/lib/vyx-doctypes'
 import { recordIn } from 'server/http/body'
 import { Refusal } from 'server/http/refusal'
 import { fieldId, folderPlan, isCustom } from 'server/records/folder-plan'
@@ -119,9 +119,8 @@ export function writeProfile({ change: { system, session, before }, stored, post
 
 /** Of a new entry; names that are stored already stay usable. */
 function nameIn({ key: { id }, stored }: Edit): string {
-  if (!stored && !/^[A-Za-z_]\w*$/.test(id)) {
-    throw new Refusal(422, `"${id}" cannot be a name. Use letters, digits and "_", and no digit first.`)
-  }
+  const problem = stored ? null : malformedName(id)
+  if (problem) throw new Refusal(422, problem)
   return id
 }
 

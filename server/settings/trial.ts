@@ -1,13 +1,13 @@
 /** Settings are tried before they are stored: one text that cannot be read would close its folder for everybody. */
 import { expressionsOf } from 'core/brxl/components/per-library'
 import {
-  actionsText,
   compiledFolder,
   type DoctypeArgs,
   type FieldDef,
   type FolderRow,
   reasonOf,
   type VyxDoctypes,
+  writtenText,
 } from 'core/lib/vyx-doctypes'
 import { checkTemplate, type TemplateKind } from 'core/utils/vyx-template'
 import { outsideCalls } from 'expressions/run/outside-calls'
@@ -24,7 +24,7 @@ export function refuseBrokenFolder(doctypes: VyxDoctypes, args: DoctypeArgs, fol
         doctypes.queryDoctype({ ...args, shared })(folderId, [{ permittedTxns: 1 }], [[{ row }]])
       }
     }
-    const actions = Object.values(txn ?? {}).map((each) => actionsText(each?.actions))
+    const actions = Object.values(txn ?? {}).map((each) => writtenText(each?.actions))
     for (const text of [constraints, ...actions]) refuseUnreadable(doctypes, args, folderId, text)
   } catch (failure) {
     throw new Refusal(422, `The folder "${label ?? folderId}" could not be opened any more. ${reasonOf(failure)}`)

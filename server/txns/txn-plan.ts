@@ -1,6 +1,6 @@
 /** What a folder's settings say about one of its transactions, read once per version of the settings. */
 import { keptPerSettings } from 'core/brxl/components/settings'
-import { actionsText, type FieldDef, type TxnDef, type VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { type FieldDef, type TxnDef, type VyxDoctypes, writtenText } from 'core/lib/vyx-doctypes'
 import { type ExprNode, literalNumber, literalText, parse, processNodes, quotedText, toExprString } from 'expressions/parse'
 import type { Folder } from 'server/records/folder'
 import { fieldId } from 'server/records/folder-plan'
@@ -43,7 +43,7 @@ function txnPlans(doctypes: VyxDoctypes, { args, id }: Folder): Map<string, TxnP
 }
 
 function planOf({ id: txnId, label, system, actions: stored }: TxnDef, folderId: string): TxnPlan {
-  const text = actionsText(stored)
+  const text = writtenText(stored)
   const { actions, assigned } = text?.trim() ? readActions(text, folderId) : { assigned: [] }
   const isStep = !forms.includes(txnId) && assigned.some(({ isAsked }) => !isAsked)
   return { txnId, label: label || txnId, isBuiltIn: system === true, actions, assigned, isStep }

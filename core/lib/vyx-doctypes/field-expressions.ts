@@ -2,6 +2,7 @@
  * A folder's texts at work: what a field computes, which options it has, whether it is locked, hidden or invalid.
  * Compiling is the costly step and happens once, evaluating happens after every edit.
  */
+import { isWritten } from 'core/brxl/components/written-texts'
 import type { ExpressionService, TranspiledFn } from 'core/utils/vyx-expression'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
@@ -141,8 +142,4 @@ function columnsOf(field: FieldDef): FieldDef[] {
 
 function fieldKey(field: FieldDef, listKey?: string): string {
   return listKey === undefined ? fieldPath(field) : `${listKey}.${fieldPath(field)}`
-}
-
-function isWritten(text: unknown): text is string {
-  return typeof text === 'string' && text.trim() !== ''
 }

@@ -1,10 +1,16 @@
 /** The doctype library: the one door through which app and server ask what a folder is. */
 export { bindDoctypes } from 'core/brxl/components/per-library'
 export { newRecord } from 'core/brxl/components/resources/new-record'
-export { definitionProblem, keepUnlistedKeys, reasonOf, type SettingType } from 'core/brxl/components/resources/stored-definitions'
-export { actionsText } from 'core/brxl/components/txns/actions-text'
+export {
+  definitionProblem,
+  keepUnlistedKeys,
+  malformedName,
+  reasonOf,
+  type SettingType,
+} from 'core/brxl/components/resources/stored-definitions'
 export { isForPartner, type PermissionRule, permissionRule } from 'core/brxl/components/txns/permission-rule'
 export { type ServerFunction, serverFunctions } from 'core/brxl/components/txns/server-functions'
+export { writtenText } from 'core/brxl/components/written-texts'
 export { undeclaredValues } from 'core/brxl/templates/folders/starter-folders/undeclared-values'
 export {
   type FolderReferences,

@@ -1,4 +1,5 @@
 /** How operators treat values of every kind. A list, a record and a date count by their text, where they are not compared as such. */
+import { isObject } from 'core/utils/vyx-utility/objects'
 
 export function toText(value: unknown): string {
   if (Array.isArray(value)) return value.map((element) => (element === null || element === undefined ? '' : toText(element))).join(',')
@@ -41,8 +42,4 @@ function asScalar(value: unknown): unknown {
 
 function isTextual(value: unknown): boolean {
   return typeof value === 'string' || isObject(value)
-}
-
-function isObject(value: unknown): value is object {
-  return typeof value === 'object' && value !== null
 }

@@ -6,6 +6,7 @@ import { reservedWords } from 'expressions/parse/grammar'
 import { expressionsOf } from '../per-library'
 import { folderRowOf } from '../settings'
 import { txnPostValue } from '../txns/txn-editor'
+import { isWritten, writtenText } from '../written-texts'
 import { getDataSources } from './data-sources'
 import { storedKeys } from './field-storing'
 import { defaultsOfType } from './resource-definitions'
@@ -68,7 +69,9 @@ function definitionChecks(vyxDoctypes: VyxDoctypes, args: DoctypeArgs, doctypeId
   const transpile = expressionsOf(vyxDoctypes).transpile({ doctypeId, fields }, args)
 
   const texts = (definition: Definition, names: Record<string, string>): Problem =>
-    firstProblem(Object.entries(names), ([key, name]) => textProblem(name, textOf((definition as FieldDef)[key]), transpile))
+    firstProblem(Object.entries(names), ([key, name]) =>
+      textProblem(name, writtenText((definition as Record<string, string>)[key]), transpile),
+    )
 
   const field = (definition: FieldDef, stored: FieldDef | null | undefined): Problem =>
     typeProblem(definition) ??
@@ -91,10 +94,15 @@ function pickKeys(names: Record<string, string>, keys: string[]): Record<string,
   return Object.fromEntries(Object.entries(names).filter(([key]) => keys.includes(key)))
 }
 
+/** A sentence for the user when nothing new can have this name, or null. */
+export const malformedName = (id: string): Problem =>
+  /^[A-Za-z_]\w*$/.test(id) ? null : `"${id}" cannot be a name. Use letters, digits and "_", and no digit first.`
+
 function nameProblem({ id, label }: Definition, stored: unknown): Problem {
   if (!id) return 'The name is missing.'
   // Names that are stored already stay usable, whatever they are.
-  if (!stored && !/^[A-Za-z_]\w*$/.test(id)) return `"${id}" cannot be a name. Use letters, digits and "_", and no digit first.`
+  const malformed = stored ? null : malformedName(id)
+  if (malformed) return malformed
   if (!stored && unreadableNames.has(id)) return `"${id}" has a meaning of its own in rules. Choose another name.`
   return label ? null : `The display name of "${id}" is missing.`
 }
@@ -108,8 +116,8 @@ function sourceProblem(args: DoctypeArgs, { datasource }: FieldDef): Problem {
   return Object.hasOwn(getDataSources(args), datasource) ? null : `There is no data source "${datasource}".`
 }
 
-function textProblem(name: string, text: string, transpile: (params: { expr: string }) => unknown): Problem {
-  if (text.trim() === '') return null
+function textProblem(name: string, text: unknown, transpile: (params: { expr: string }) => unknown): Problem {
+  if (!isWritten(text)) return null
   try {
     transpile({ expr: text })
     return null
@@ -120,12 +128,6 @@ function textProblem(name: string, text: string, transpile: (params: { expr: str
 
 /** What the parser says, without the marks of the rooms it came through. */
 export const reasonOf = (failure: unknown) => String((failure as Error)?.message ?? failure).replace(/^.*?(?=Parse Error: )/s, '')
-
-/** Older transactions hold the text of their actions in `data`. */
-function textOf(value: unknown): string {
-  const text = typeof value === 'object' && value !== null ? (value as { data?: unknown }).data : value
-  return typeof text === 'string' ? text : ''
-}
 
 function firstProblem<Element>(list: Element[], problemOf: (element: Element) => Problem): Problem {
   for (const element of list) {

@@ -1,5 +1,6 @@
 import type { DoctypeArgs, TxnDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { isWritten } from '../written-texts'
 
 /** True or false, or what must hold on the record: each text, and one of the partner groups must be the user's. */
 export type PermissionRule = boolean | { texts: string[]; partnerGroups?: string[] }
@@ -27,8 +28,4 @@ function sharedRule({ sharedGroups, sharedPermissions }: TxnDef): PermissionRule
   const texts = [sharedPermissions].filter(isWritten)
   if (Array.isArray(sharedGroups) && sharedGroups.length > 0) return { texts, partnerGroups: sharedGroups }
   return texts.length > 0 && { texts }
-}
-
-function isWritten(text: string | null | undefined): text is string {
-  return typeof text === 'string' && text.trim() !== ''
 }

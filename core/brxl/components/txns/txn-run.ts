@@ -6,7 +6,7 @@ import { vyxUtility } from 'core/utils/vyx-utility'
 import { bindDoctypes, expressionsOf, perLibrary } from '../per-library'
 import { customFields } from '../resources/custom-fields'
 import { folderRowOf, keptPerSettings } from '../settings'
-import { actionsText } from './actions-text'
+import { writtenText } from '../written-texts'
 import { isForPartner, permissionRule } from './permission-rule'
 
 export interface TxnRun {
@@ -165,7 +165,7 @@ function namedHandler(handler: Handler, args: DoctypeArgs, inputs: QueryInputs, 
 }
 
 function askedFieldIds(vyxDoctypes: VyxDoctypes, args: DoctypeArgs, doctypeId: string, actions: TxnDef['actions']): string[] {
-  const text = actionsText(actions)
+  const text = writtenText(actions)
   if (!text) return []
   const exportEdits = vyxExpressionUtils.lexprExportFn(bindDoctypes(vyxDoctypes, args), 'txnActions', 'editObj')
   return exportEdits(text, doctypeId).userInputFields

@@ -17,7 +17,7 @@ import {
   toggle,
 } from '../../components/resources/field-builders'
 import { getCustomFilterFields } from '../../components/resources/filter-fields'
-import { statesData } from '../../components/resources/states-data'
+import { statesData } from '../../components/resources/statesData'
 import { fieldsByFolders } from './fields-by-folders'
 
 const included = { includeInFilters: true, includeInReports: true }

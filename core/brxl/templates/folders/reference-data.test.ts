@@ -1,4 +1,4 @@
-import { statesData } from 'core/brxl/components/resources/states-data'
+import { statesData } from 'core/brxl/components/resources/statesData'
 import type { DataSourceDef } from 'core/lib/vyx-doctypes'
 import { Expression } from 'expressions/run/expression'
 import { describe, expect, it } from 'vitest'

@@ -2,7 +2,7 @@
  * The option lists and number sequences that a new business begins with. Fields name a list by its id, and records and
  * expressions hold the ids of options, so only labels may change. A select without an empty choice starts at the first option.
  */
-import { statesData } from 'core/brxl/components/resources/states-data'
+import { statesData } from 'core/brxl/components/resources/statesData'
 import type { DataSourceDef, QueryFn, SequenceDef } from 'core/lib/vyx-doctypes'
 import { vyxPayrollEngine } from 'core/utils/vyx-payroll-engine'
 

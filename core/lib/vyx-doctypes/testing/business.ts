@@ -1,5 +1,6 @@
 /** A small business for tests. Its settings are frozen to the bottom, so that a test fails when anything changes them. */
-import { frozen } from 'core/utils/vyx-utility/frozen'
+import { settings } from 'core/brxl/testing/business'
+import { clone } from 'core/utils/vyx-utility/objects'
 import type { DoctypeArgs, FolderRow, UserEnv } from '../types'
 
 export interface SampleBusiness {
@@ -15,9 +16,6 @@ export const businessId = 42
 
 export function sampleBusiness({ folders = {}, resources = {}, env = {}, mayChange = false }: SampleBusiness): DoctypeArgs {
   const rows = Object.entries(folders).map(([id, row]) => [id, { id, label: id, templateId: 'tracking', enabled: true, ...row }])
-  const bsettings = {
-    folders: { folder: { [businessId]: Object.fromEntries(rows) } },
-    resources: Object.fromEntries(Object.entries(resources).map(([type, entries]) => [type, { [businessId]: entries }])),
-  }
-  return { businessId, env, bsettings: mayChange ? bsettings : frozen(bsettings) }
+  const bsettings = settings({ folders: { folder: Object.fromEntries(rows) }, resources })
+  return { businessId, env, bsettings: mayChange ? clone(bsettings) : bsettings }
 }

@@ -1,7 +1,7 @@
 /** What an employee worked under an allocation in one month, day by day and in total. The server makes the sheets. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import type { ListReportConfig, ReportColumn } from 'core/utils/vyx-reports-core'
-import { attendanceRegisterTempl } from './config/attendance-register-templ'
+import { attendanceRegisterTempl } from './config/attendanceRegisterTempl'
 import {
   admin,
   bareTxn,

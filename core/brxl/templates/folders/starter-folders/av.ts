@@ -1,5 +1,5 @@
 /** Guards prove with a photo and their position that they are at work. The server accepts it, or an administrator rejects it. */
-import { avReportTempl } from './config/av-report-templ'
+import { avReportTempl } from './config/avReportTempl'
 import { listReport } from './list-report'
 import {
   admin,

@@ -1,6 +1,6 @@
 /** Reports on people: the monthly returns to the provident fund, attendance by GPS, and where everybody went. */
 import type { ReportColumn } from 'core/utils/vyx-reports-core'
-import { gpsAttendanceTempl } from './config/gps-attendance-templ'
+import { gpsAttendanceTempl } from './config/gpsAttendanceTempl'
 import { column, listReport, notSummed } from './list-report'
 import type { ReportSeed } from './starter-folder'
 

@@ -5,7 +5,7 @@ import { vyxTemplate } from 'core/utils/vyx-template'
 import { frozen } from 'core/utils/vyx-utility/frozen'
 import { describe, expect, it, vi } from 'vitest'
 import { gstr1 } from './config/gstr'
-import { invoiceTempl } from './config/invoice-templ'
+import { invoiceTempl } from './config/invoiceTempl'
 
 type Values = Record<string, any>
 

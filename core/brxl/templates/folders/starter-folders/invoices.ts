@@ -4,7 +4,7 @@
  */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { gstr1 } from './config/gstr'
-import { invoiceTempl } from './config/invoice-templ'
+import { invoiceTempl } from './config/invoiceTempl'
 import { cardValue, listCard } from './list-card'
 import { column, listReport, summed } from './list-report'
 import {

@@ -1,6 +1,6 @@
 import { vyxTemplate } from 'core/utils/vyx-template'
 import { expect, it } from 'vitest'
-import { dgOfficeReportTempl } from './config/dg-office-report-templ'
+import { dgOfficeReportTempl } from './config/dgOfficeReportTempl'
 
 /** The cells of the three tables, line by line. */
 function statements(invoices: object[], payslips: object[]): string[][] {

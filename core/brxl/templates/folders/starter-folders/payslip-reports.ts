@@ -1,6 +1,6 @@
 /** What a business owes the provident fund and state insurance each month, its salary registers, and the year for the DG office. */
 import type { ReportColumn, SubReport } from 'core/utils/vyx-reports-core'
-import { dgOfficeReportTempl } from './config/dg-office-report-templ'
+import { dgOfficeReportTempl } from './config/dgOfficeReportTempl'
 import { column, listReport, notSummed, summed } from './list-report'
 import type { ReportSeed } from './starter-folder'
 

@@ -3,7 +3,7 @@ import { openForm } from 'core/brxl/testing/open-form'
 import { createDoctypes } from 'core/lib/vyx-doctypes'
 import { vyxTemplate } from 'core/utils/vyx-template'
 import { describe, expect, it } from 'vitest'
-import { payslipTempl } from './config/payslip-templ'
+import { payslipTempl } from './config/payslipTempl'
 
 type Values = Record<string, unknown>
 

@@ -1,5 +1,5 @@
 /** What an employee is paid for a month, and how it came about. Payroll makes the records; the folder keeps their totals right. */
-import { payslipTempl } from './config/payslip-templ'
+import { payslipTempl } from './config/payslipTempl'
 import { cardValue, listCard } from './list-card'
 import { choice, figure } from './payroll-parts'
 import { payslipReports } from './payslip-reports'

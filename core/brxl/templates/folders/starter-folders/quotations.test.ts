@@ -3,7 +3,7 @@ import { openForm, picked } from 'core/brxl/testing/open-form'
 import { printContext } from 'core/brxl/testing/sample-records'
 import { vyxTemplate } from 'core/utils/vyx-template'
 import { describe, expect, it } from 'vitest'
-import { quotationTempl } from './config/quotation-templ'
+import { quotationTempl } from './config/quotationTempl'
 
 type Values = Record<string, any>
 

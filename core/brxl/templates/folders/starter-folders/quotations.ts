@@ -1,6 +1,6 @@
 /** Offers to customers: heads at a monthly rate, which is entered or built up from the salary of a designation. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
-import { quotationTempl } from './config/quotation-templ'
+import { quotationTempl } from './config/quotationTempl'
 import { cardValue, listCard } from './list-card'
 import {
   createTxn,

@@ -1,6 +1,6 @@
 /** Applicants, above all guards, from their application to its approval or rejection. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
-import { applicationTempl } from './config/application-templ'
+import { applicationTempl } from './config/applicationTempl'
 import { cardValue, listCard } from './list-card'
 import {
   createTxn,
