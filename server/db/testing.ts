@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { existsSync, mkdirSync, openAsBlob, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, linkSync, mkdirSync, openAsBlob, readFileSync, unlinkSync, writeFileSync } from 'node:fs'
 import { dbOver } from './db-over'
 import { openEmbedded } from './embedded'
 import { type Db, openDb } from './index'
@@ -58,6 +58,17 @@ async function preparedDatabase(): Promise<string> {
   await engine.close()
   const own = `${file}.${randomUUID()}`
   writeFileSync(own, new Uint8Array(await copy.arrayBuffer()))
-  renameSync(own, file)
+  keepFirst(own, file)
   return file
+}
+
+/** Test processes that start together all make one, and some read the first already: it is never replaced. */
+function keepFirst(own: string, file: string) {
+  try {
+    linkSync(own, file)
+  } catch (failure) {
+    if ((failure as NodeJS.ErrnoException).code !== 'EEXIST') throw failure
+  } finally {
+    unlinkSync(own)
+  }
 }
