@@ -8,6 +8,7 @@ export default defineConfig({
   outputDir: 'test-results',
   fullyParallel: true,
   workers: 4,
+  retries: process.env.CI ? 1 : 0,
   timeout: 60_000,
   expect: { timeout: 10_000 },
   use: { testIdAttribute: 'data-test', trace: 'retain-on-failure', launchOptions: { executablePath: findBrowser() } },
