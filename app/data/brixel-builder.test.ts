@@ -1,8 +1,8 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
-import { bindDoctypes, createDoctypes } from 'core/lib/vyx-doctypes'
 import { sampleBusiness } from 'core/lib/vyx-doctypes/testing/business'
 import { describe, expect, test } from 'vitest'
 import { createBrixelBuilder } from './brixel-builder'
+import { createBusinessDoctypes } from './business-doctypes'
 
 const customField = Object.fromEntries(
   (['number', 'text', 'switch', 'date', 'select'] as const).map((type) => [`${type}1`, { id: `${type}1`, label: type, type }]),
@@ -21,7 +21,7 @@ const asked: FieldDef[] = []
 const builder = createBrixelBuilder(
   {
     vyxShell: { getEnv: () => ({ businessId: 42 }) },
-    vyxDoctypeService: { forBusiness: () => bindDoctypes(createDoctypes(), args) },
+    vyxDoctypeService: { forBusiness: () => createBusinessDoctypes()(args) },
   } as never,
   async (field) => {
     asked.push(field)

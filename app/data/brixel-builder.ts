@@ -148,13 +148,13 @@ export function createBrixelBuilder(
   }
 
   function fieldsOf(doctypeId: string): FieldDef[] {
-    return doctypes().queryDoctype<FieldDef[]>(doctypeId, [{ fields: 1 }], [[{ selTxn: 'brixel' }]]) ?? []
+    return doctypes().ask<FieldDef[]>(doctypeId, 'fields', { selTxn: 'brixel' }) ?? []
   }
 
   /** The fields that a transaction takes from the user; without a known transaction all. */
   function acceptedBy({ targetDoctypeId = '', txnId }: LinkOptions): (field: FieldDef) => boolean {
     const txn = doctypes()
-      .queryDoctype<TxnDef[]>(targetDoctypeId, [{ txns: 1 }])
+      .ask<TxnDef[]>(targetDoctypeId, 'txns')
       ?.find(({ id }) => id === txnId)
     if (!txn) return () => true
     const actions = typeof txn.actions === 'string' ? txn.actions : txn.actions?.data

@@ -1,6 +1,6 @@
 import type { Services } from 'app/services'
-import type { BoundDoctypes, CompiledFolder, DoctypeArgs, VyxDoctypes } from 'core/lib/vyx-doctypes'
-import type { ExprContext, ExpressionService } from 'core/utils/vyx-expression/types'
+import type { DoctypeArgs } from 'core/lib/vyx-doctypes'
+import type { BusinessDoctypes } from './business-doctypes'
 import { loadCode } from './load-code'
 
 /** What the app asks about folders. */
@@ -11,33 +11,21 @@ export interface DoctypeService {
   forBusiness(businessId: DoctypeArgs['businessId']): BusinessDoctypes
 }
 
-export type BusinessDoctypes = BoundDoctypes &
-  BoundExpressions & {
-    /** The compiled texts of a folder for `evaluateFields`. */
-    compiledFolder(doctypeId: string, selTxn?: string): CompiledFolder
-  }
-
-/** `run({ row, doctypeId })({ expr })`: the business context is there already. */
-export type BoundExpressions = {
-  [Operation in keyof ExpressionService]: (context: ExprContext) => ReturnType<ExpressionService[Operation]>
-}
-
-interface Core {
-  vyxDoctypes: VyxDoctypes
-  bind(args: DoctypeArgs): BusinessDoctypes
-}
+type Bind = (args: DoctypeArgs) => BusinessDoctypes
 
 const noSettings = Object.freeze({})
 
 export function createDoctypeService({ config, vyxShell }: Services): DoctypeService {
-  let loading: Promise<Core> | undefined
-  let core: Core
+  let loading: Promise<Bind> | undefined
+  let bind: Bind
   const bound = new Map<DoctypeArgs['businessId'], { args: DoctypeArgs; doctypes: BusinessDoctypes }>()
 
   return {
     async load() {
-      loading ??= loadCode(loadCore(config.homeBusinessId))
-      core = await loading.catch((failure) => {
+      loading ??= loadCode(import('./business-doctypes')).then(({ createBusinessDoctypes }) =>
+        createBusinessDoctypes({ homeBusinessId: config.homeBusinessId }),
+      )
+      bind = await loading.catch((failure) => {
         loading = undefined
         throw failure
       })
@@ -46,7 +34,7 @@ export function createDoctypeService({ config, vyxShell }: Services): DoctypeSer
       const args = argsOf(businessId)
       const known = bound.get(businessId)
       if (known && isSame(known.args, args)) return known.doctypes
-      const doctypes = core.bind(args)
+      const doctypes = bind(args)
       bound.set(businessId, { args, doctypes })
       return doctypes
     },
@@ -58,25 +46,6 @@ export function createDoctypeService({ config, vyxShell }: Services): DoctypeSer
     if (!bsettings && businessId !== undefined) throw new Error('The settings of this business are not loaded.')
     const partnerEnv = businessId === undefined ? undefined : vyxShell.getPartnerEnv(businessId)
     return { businessId, env, partnerEnv, bsettings: bsettings ?? noSettings, shared: businessId !== env.businessId }
-  }
-}
-
-async function loadCore(homeBusinessId?: number): Promise<Core> {
-  const [{ bindDoctypes, compiledFolder, createDoctypes }, { createExpressionService }] = await Promise.all([
-    import('core/lib/vyx-doctypes'),
-    import('core/utils/vyx-expression'),
-  ])
-  const vyxDoctypes = createDoctypes({ homeBusinessId })
-  const expressions = Object.entries(createExpressionService(vyxDoctypes))
-  return {
-    vyxDoctypes,
-    bind: (args) => ({
-      ...bindDoctypes(vyxDoctypes, args),
-      ...(Object.fromEntries(
-        expressions.map(([name, operation]) => [name, (context: ExprContext) => operation(context, args)]),
-      ) as BoundExpressions),
-      compiledFolder: compiledFolder(vyxDoctypes, args),
-    }),
   }
 }
 

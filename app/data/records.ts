@@ -44,7 +44,7 @@ export function createRecords({ http, vyxDoctypeService, vyxRowset, vyxShell }: 
 
   function routeOf({ doctypeId, businessId }: FolderRef): string {
     const doctypes = vyxDoctypeService.forBusiness(businessId ?? vyxShell.getEnv().businessId)
-    return doctypes.queryDoctype<ClientConfig>(doctypeId, [{ clientConfig: 1 }])?.urls?.txn ?? '/txn/apply'
+    return doctypes.ask<ClientConfig>(doctypeId, 'clientConfig')?.urls?.txn ?? '/txn/apply'
   }
 }
 

@@ -14,7 +14,7 @@ export const createBusinessesService = (services: Services) => createSystemDocty
 
 function createSystemDoctypeService({ http, vyxDoctypeService, vyxShell }: Services, doctypeId: string): SystemDoctypeService {
   const ask = <Answer>(query: string, inputs?: Record<string, unknown>) =>
-    vyxDoctypeService.forBusiness(vyxShell.getEnv().businessId).queryDoctype<Answer>(doctypeId, [{ [query]: 1 }], inputs && [[inputs]])
+    vyxDoctypeService.forBusiness(vyxShell.getEnv().businessId).ask<Answer>(doctypeId, query, inputs)
 
   return {
     permittedTxns: (row) => ask<TxnDef[]>('permittedTxns', { row }) ?? [],

@@ -1,4 +1,4 @@
-import type { BusinessDoctypes } from 'app/data/doctypes'
+import type { BusinessDoctypes } from 'app/data/business-doctypes'
 import { type FolderRef, folderRef, inFolder, listName } from 'app/data/folder-ref'
 import type { Row, RowsetParams } from 'app/data/vyx-rowset'
 import type { Services } from 'app/services'
@@ -123,10 +123,7 @@ function createFolder(services: Services, kind: FolderKind, ref: FolderRef): Fol
     },
     services,
 
-    ask(query, inputs = {}) {
-      const data = Object.entries(inputs).map(([name, value]) => [{ [name]: value }])
-      return folder.doctypes.queryDoctype(doctypeId, [{ [query]: 1 }], data)
-    },
+    ask: (query, inputs) => folder.doctypes.ask(doctypeId, query, inputs),
     filters: () => folder.ask<FieldDef[]>('filterFields', { selTxn: 'filter' }) ?? [],
     getAppMenu: () => folder.ask<AppMenuEntry[]>('appMenu') ?? [],
     permittedTxns: (row) => folder.ask<TxnDef[]>('permittedTxns', row ? { row } : {}) ?? [],
@@ -151,8 +148,7 @@ function createFolder(services: Services, kind: FolderKind, ref: FolderRef): Fol
         dialogs.showNotice('You may not open this record.')
         return false
       }
-      const { shared, businessId: targetBusinessId } = ref
-      await navigator.push(screen, { label: `Edit ${label}`, row, doctypeId, txnId: used, ...(shared && { targetBusinessId }) })
+      await navigator.push(screen, { label: `Edit ${label}`, row, txnId: used, ...inFolder(ref) })
       return true
     },
 
@@ -175,13 +171,13 @@ function createFolder(services: Services, kind: FolderKind, ref: FolderRef): Fol
   return folder
 }
 
-function newReport(reportingModel: string, { doctypeId, businessId }: FolderRef): Record<string, unknown> {
+function newReport(reportingModel: string, ref: FolderRef): Record<string, unknown> {
   if (reportingModel !== 'statistical') return { reportingModel }
   return {
     reportingModel,
     map: { _start: null, _end: null },
     report: { y: 'rate', form: 'graph', type: 'column', stacked: true, numerics: null, enum1: null, enum2: null, aggBy: null },
     chart: { range: '1D', legends: [] },
-    control: { url: '/reports/gps', doctypeId, ...(businessId && { targetBusinessId: businessId }) },
+    control: { url: '/reports/gps', ...inFolder(ref) },
   }
 }

@@ -26,7 +26,7 @@ function txnTarget(services: Services, field: FieldDef, form: RecordForm): LinkT
   const { label, src, txnId } = field
   const ref = folderRef(field.dest!, folderRef(field.dest!).businessId ?? form.folder?.ref.businessId)
   const dest = folderService(services, ref)
-  const available = dest.doctypes.queryDoctype<{ id: string }[]>('folders', [{ availableFolders: 1 }]) ?? []
+  const available = dest.doctypes.ask<{ id: string }[]>('folders', 'availableFolders') ?? []
   if (!available.some(({ id }) => id === ref.doctypeId)) return undefined
   // The right to begin counts, whatever a stored record would permit.
   if (!dest.permittedTxns({}).some(({ id }: TxnDef) => id === txnId)) return undefined

@@ -1,4 +1,4 @@
-import { type FolderRef, folderRef } from 'app/data/folder-ref'
+import { type FolderRef, folderRef, inFolder } from 'app/data/folder-ref'
 import { objectHash } from 'app/data/object-hash'
 import type { RowsetControlParams, RowsetParams } from 'app/data/vyx-rowset'
 import { folderService, isFolderService } from 'app/folders/folder-service'
@@ -166,8 +166,7 @@ export function createOptionSources(services: Services): OptionSources {
     if (isObject(filters.status) && !Array.isArray(filters.status)) {
       filters.status = Object.entries(filters.status).flatMap(([status, isWanted]) => (isWanted ? status : []))
     }
-    const owner = ref?.businessId
-    return { ...filters, ...(ref && { doctypeId: ref.doctypeId }), ...(owner && { targetBusinessId: owner }) }
+    return { ...filters, ...(ref && inFolder(ref)) }
   }
 }
 

@@ -44,7 +44,7 @@ describe('one edit in an invoice with 200 lines', () => {
   })
 
   const { doctypeId } = folder.ref
-  const fields = folder.doctypes.queryDoctype<FieldDef[]>(doctypeId, [{ fields: 1 }], [[{ selTxn: 'edit' }]])!
+  const fields = folder.doctypes.ask<FieldDef[]>(doctypeId, 'fields', { selTxn: 'edit' })!
   const inputs = {
     row: vyxUtility.clone(form.record),
     lookup: {},

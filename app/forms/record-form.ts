@@ -1,4 +1,4 @@
-import type { BusinessDoctypes } from 'app/data/doctypes'
+import type { BusinessDoctypes } from 'app/data/business-doctypes'
 import type { FolderRef } from 'app/data/folder-ref'
 import type { CompiledFields, FieldDef } from 'core/lib/vyx-doctypes'
 import { newRecord } from 'core/lib/vyx-doctypes'
@@ -256,8 +256,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
   function askFields(values: Row): FieldDef[] {
     const inputs = { ...options.inputs, selTxn: context, values, diff: lastEdits, ...(overrideFields && { overrideFields }) }
     lastEdits = {}
-    const data = Object.entries(inputs).map(([name, value]) => [{ [name]: value }])
-    return folder!.doctypes.queryDoctype<FieldDef[]>(doctypeId, [{ [query]: 1 }], data) ?? []
+    return folder!.doctypes.ask<FieldDef[]>(doctypeId, query, inputs) ?? []
   }
 
   function part(path: string, given: FieldDef[], { isLocked = false, isAdded, keepsChanges }: PartOptions): FormPart {

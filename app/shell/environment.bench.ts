@@ -34,7 +34,7 @@ await vyxShell.loadEnvironment()
 
 function openFolder() {
   const doctypes = vyxDoctypeService.forBusiness(businessId)
-  const fields = doctypes.queryDoctype<FieldDef[]>('employees', [{ fields: 1 }], [[{ selTxn: 'edit' }]])!
+  const fields = doctypes.ask<FieldDef[]>('employees', 'fields', { selTxn: 'edit' })!
   const { customField } = doctypes.compiledFolder('employees', 'edit')
   doctypes.evaluateFields('employees', fields, { row: { attributes: { customFields: {} } }, transpiledFns: customField, selTxn: 'edit' })
 }

@@ -10,7 +10,7 @@ const pauseMinutes = 30
 export async function openPhotoAttendance(services: Services, doctypeId: keyof typeof labels): Promise<void> {
   const { dialogs, localStore, navigator, vyxDoctypeService, vyxShell } = services
   const { businessId } = vyxShell.getEnv()
-  const txns = vyxDoctypeService.forBusiness(businessId).queryDoctype<TxnDef[]>(doctypeId, [{ editableTxns: 1 }]) ?? []
+  const txns = vyxDoctypeService.forBusiness(businessId).ask<TxnDef[]>(doctypeId, 'editableTxns') ?? []
   if (!txns.some(({ id }) => id === 'create')) return
   const refusal = doctypeId === 'AV' ? pauseRefusal(localStore.get('lastAVTime'), Date.now()) : undefined
   if (refusal) return dialogs.showAlert({ message: refusal })

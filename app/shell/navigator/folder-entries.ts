@@ -1,4 +1,4 @@
-import type { BusinessDoctypes } from 'app/data/doctypes'
+import type { BusinessDoctypes } from 'app/data/business-doctypes'
 import type { Services } from 'app/services'
 import type { ClientConfig, UserEnv } from 'core/lib/vyx-doctypes'
 import type { ViewState } from './view-states'
@@ -103,7 +103,7 @@ export function createFolderEntries(services: Services): FolderEntries {
   }
 
   function getListPage(doctypeId: string, targetBusinessId?: number): string | undefined {
-    const config = doctypesOf(targetBusinessId).queryDoctype<ClientConfig>(doctypeId, [{ clientConfig: 1 }])
+    const config = doctypesOf(targetBusinessId).ask<ClientConfig>(doctypeId, 'clientConfig')
     return config?.partials?.list && `partials/${config.partials.list}`
   }
 
@@ -125,9 +125,8 @@ export function createFolderEntries(services: Services): FolderEntries {
     return ask<FolderEntry[]>('availableRootFolders') ?? []
   }
 
-  function ask<Answer>(query: string, inputs: Record<string, unknown> = {}, targetBusinessId?: number): Answer | null {
-    const data = Object.entries(inputs).map(([name, value]) => [{ [name]: value }])
-    return doctypesOf(targetBusinessId).queryDoctype<Answer>('folders', [{ [query]: 1 }], data)
+  function ask<Answer>(query: string, inputs?: Record<string, unknown>, targetBusinessId?: number): Answer | null {
+    return doctypesOf(targetBusinessId).ask<Answer>('folders', query, inputs)
   }
 
   function entryOf({ folderId, pageOptions }: ViewState): FolderEntry | undefined {

@@ -1,0 +1,46 @@
+import { expressionsOf } from 'core/brxl/components/per-library'
+import {
+  type BoundDoctypes,
+  bindDoctypes,
+  type CompiledFolder,
+  compiledFolder,
+  createDoctypes,
+  type Deployment,
+  type DoctypeArgs,
+} from 'core/lib/vyx-doctypes'
+import type { ExprContext, ExpressionService } from 'core/utils/vyx-expression/types'
+
+/** The library and its expressions, all answering for one business. */
+export type BusinessDoctypes = BoundDoctypes &
+  BoundExpressions & {
+    /** Asks a query of a folder: `ask<FieldDef[]>('visits', 'fields', { selTxn: 'edit' })`. Null when the folder does not know it. */
+    ask<Answer>(doctypeId: string, query: string, inputs?: Record<string, unknown>): Answer | null
+    /** The compiled texts of a folder for `evaluateFields`. */
+    compiledFolder(doctypeId: string, selTxn?: string): CompiledFolder
+  }
+
+/** `run({ row, doctypeId })({ expr })`: the business context is there already. */
+type BoundExpressions = {
+  [Operation in keyof ExpressionService]: (context: ExprContext) => ReturnType<ExpressionService[Operation]>
+}
+
+/** One library serves all businesses. The core is large, so only what may wait for it imports this file. */
+export function createBusinessDoctypes(deployment?: Deployment): (args: DoctypeArgs) => BusinessDoctypes {
+  const library = createDoctypes(deployment)
+  const expressions = Object.entries(expressionsOf(library))
+
+  return (args) => {
+    const bound = bindDoctypes(library, args)
+    return {
+      ...bound,
+      ...(Object.fromEntries(
+        expressions.map(([name, operation]) => [name, (context: ExprContext) => operation(context, args)]),
+      ) as BoundExpressions),
+      ask<Answer>(doctypeId: string, query: string, inputs: Record<string, unknown> = {}) {
+        const data = Object.entries(inputs).map(([name, value]) => [{ [name]: value }])
+        return bound.queryDoctype<Answer>(doctypeId, [{ [query]: 1 }], data)
+      },
+      compiledFolder: compiledFolder(library, args),
+    }
+  }
+}
