@@ -1,4 +1,4 @@
-// Which room may import from which. Prints each import that breaks the table, and each cycle.
+// Which room may import from which, and what lies above what. Prints each import that breaks the tables, and each cycle.
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { dirname, join, relative, resolve } from 'node:path'
 import ts from 'typescript'
@@ -21,10 +21,52 @@ const exceptions = [
   { from: 'core/utils/vyx-expression', to: 'core/brxl/extensions' },
 ]
 
+/** Inside of app and server, from below to above: what lies lower never imports values from above. All other rooms there are capabilities. */
+const floors = {
+  server: [
+    'refusal',
+    'body',
+    'db',
+    'outbox',
+    'config',
+    'accounts',
+    'settings',
+    'records',
+    'instance',
+    'notifications',
+    'provisioning',
+    'txns',
+  ],
+  app: ['data', 'shell', 'lists', 'forms', 'folders'],
+}
+
+/** What stands above all capabilities, and the wiring that everybody may ask. */
+const top = { server: ['http', 'system', 'tidying', 'main'], app: ['main'] }
+const wiring = ['app/services.ts', 'app/per-app.ts']
+
+/** What a capability offers to the others beside its `index`. */
+const doors = ['app/reports/export-sheets.ts', 'app/grid/customizations.ts']
+
+/** Places that look upwards, each for its reason. */
+const lookingUp = [
+  { from: 'app/shell/filters.ts', to: 'app/forms/display-text', why: 'templates and forms show the same text' },
+  { from: 'server/txns/functions.ts', to: 'server', why: 'capabilities enter their transaction functions by name' },
+  { from: 'app/folders/pages/tracking-list.vue', to: 'app', why: 'capabilities enter their layouts of a list by name' },
+  { from: 'server/records/record-store.ts', to: 'server/instance/sequences', why: 'a record takes its numbers while it is stored' },
+  { from: 'server/settings/constraints.ts', to: 'server/instance/unique-values', why: 'a new constraint looks at the records that exist' },
+  { from: 'server/settings', to: 'server/records', why: 'what settings refuse depends on the stored records' },
+  { from: 'server/settings/offers.ts', to: 'server/notifications', why: 'who is offered a folder hears of it' },
+  {
+    from: 'app/shell',
+    to: 'app/forms/property-page.vue',
+    why: 'pages and dialogs of the shell that are forms load the form when they open',
+  },
+]
+
 const inside = (path, place) => path === place || path.startsWith(`${place}/`) || path.startsWith(`${place}.`)
 const files = ['core', 'expressions', 'app', 'server'].flatMap(sourceFiles)
 const imports = new Map(files.map((file) => [file, importsOf(file)]))
-const faults = [...files.flatMap(forbidden), ...cycles()]
+const faults = [...files.flatMap(forbidden), ...files.flatMap(upwards), ...cycles()]
 
 for (const fault of faults) console.error(fault)
 console.log(faults.length ? `${faults.length} imports are not allowed` : `${files.length} files keep to their rooms`)
@@ -102,6 +144,38 @@ function forbidden(file) {
     .get(file)
     .filter((entry) => !allowed(entry))
     .map(({ line, name }) => `${file}:${line} may not import ${name}`)
+}
+
+/** Values that come from a higher floor, or from the inside of another capability, whose `index` is its door. */
+function upwards(file) {
+  const [house, room] = roomOf(file)
+  if (!floors[house] || wiring.includes(file)) return []
+  return imports
+    .get(file)
+    .filter(({ target, typeOnly }) => {
+      const [otherHouse, other] = roomOf(target)
+      if (typeOnly || house !== otherHouse || room === other || wiring.includes(target)) return false
+      if (lookingUp.some(({ from, to }) => inside(file, from) && inside(target, to))) return false
+      const [own, theirs] = [floorOf(house, room), floorOf(house, other)]
+      return theirs > own || (theirs === own && own === floors[house].length && !isDoor(target))
+    })
+    .map(({ line, name }) => `${file}:${line} looks upwards, or into another room: ${name}`)
+}
+
+/** The house and the room in it: "server" and "records" of "server/records/list.ts", "refusal" of "server/refusal.ts". */
+function roomOf(file) {
+  const [house, room = ''] = file.split('/')
+  return [house, room.replace(/\.\w+$/, '')]
+}
+
+function floorOf(house, room) {
+  const all = floors[house]
+  if (top[house].includes(room)) return all.length + 1
+  return all.includes(room) ? all.indexOf(room) : all.length
+}
+
+function isDoor(file) {
+  return file.endsWith('/index.ts') || doors.includes(file)
 }
 
 function cycles() {

@@ -1,11 +1,11 @@
+import type { Folder } from 'app/data/folder-service'
+import { withoutListMarks } from 'app/data/list-marks'
+import { withPickedIds } from 'app/data/picked-ids'
 import type { Row } from 'app/data/vyx-rowset'
 import { type FieldDef, type TxnDef, writtenText } from 'core/lib/vyx-doctypes'
 import { vyxExpressionUtils } from 'core/utils/vyx-expression-utils'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
-import type { Folder } from './folder-service'
-import { withoutListMarks } from './list-marks'
-import { withPickedIds } from './picked-ids'
 
 /** Belong to the record that is copied, not to its content. */
 const ownValues = ['id', 'createdBy', 'attributes.available_txns', 'attributes.viewPermissions']

@@ -1,9 +1,9 @@
 import { folderRef } from 'app/data/folder-ref'
+import { folderService } from 'app/data/folder-service'
+import { settingsOf, startApp } from 'app/testing/start-app'
 import { expect, test } from 'vitest'
 import { folderMenu, selectionMenu, transactionsForAll } from './folder-menu'
-import { folderService } from './folder-service'
 import { createSelection } from './selection'
-import { settingsOf, startApp } from './testing'
 
 const view = (title: string) => ({ title, doctypeId: 'leaves' })
 const names = (entries: { name: string }[]) => entries.map(({ name }) => name)

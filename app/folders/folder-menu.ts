@@ -1,6 +1,6 @@
+import type { Folder } from 'app/data/folder-service'
 import { hasPage } from 'app/shell/pages'
 import type { AppMenuEntry, TxnDef } from 'core/lib/vyx-doctypes'
-import type { Folder } from './folder-service'
 
 /** An entry of a folder's menu: it opens a page, or runs a transaction. */
 export interface MenuEntry {

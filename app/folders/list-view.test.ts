@@ -1,9 +1,9 @@
 import { folderRef } from 'app/data/folder-ref'
+import { folderService } from 'app/data/folder-service'
+import { settingsOf, startApp } from 'app/testing/start-app'
 import { expect, test } from 'vitest'
 import { copyOfRecord } from './copy-record'
-import { folderService } from './folder-service'
 import { createListView, type ListOptions } from './list-view'
-import { settingsOf, startApp } from './testing'
 
 const usual = { title: 'Usual', doctypeId: 'leaves', default: true, template: 'vgrid', previewTemplate: '<i>{{ row.id }}</i>', name: 'x' }
 

@@ -1,11 +1,11 @@
+import { type FilterValues, filterConditions } from 'app/data/filter-values'
+import type { Folder } from 'app/data/folder-service'
+import { withPickedIds } from 'app/data/picked-ids'
+import { getPreviewTemplate, isReadable } from 'app/lists/row-preview'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { reactive, ref, toRaw } from 'vue'
-import { type FilterValues, filterConditions } from './filter-values'
-import type { Folder } from './folder-service'
-import { withPickedIds } from './picked-ids'
-import { getPreviewTemplate, isReadable } from './row-preview'
 
 /** With what a folder's list is opened. */
 export interface ListOptions {

@@ -1,8 +1,8 @@
-import { findPlace, type MarkedArea } from 'app/maps/place-search'
+import { withPickedIds } from 'app/data/picked-ids'
+import { findPlace, type MarkedArea } from 'app/data/place-search'
 import type { Services } from 'app/services'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { withPickedIds } from './picked-ids'
 
 type Values = Record<string, unknown>
 

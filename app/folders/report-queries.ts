@@ -1,6 +1,7 @@
 /** What reports ask of a folder. */
+
+import type { Folder } from 'app/data/folder-service'
 import type { AppMenuEntry, FieldDef } from 'core/lib/vyx-doctypes'
-import type { Folder } from './folder-service'
 
 export const getCombinedReports = (folder: Folder) => folder.ask<AppMenuEntry[]>('combinedFilters')
 export const getGstReports = (folder: Folder) => folder.ask<AppMenuEntry[]>('gstReportFilters')

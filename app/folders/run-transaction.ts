@@ -1,6 +1,6 @@
+import type { Folder } from 'app/data/folder-service'
 import type { Row } from 'app/data/vyx-rowset'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
-import type { Folder } from './folder-service'
 
 /** What a transaction is run on: a record, or several with a list of their ids. */
 export interface TxnTarget {

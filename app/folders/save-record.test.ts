@@ -1,9 +1,9 @@
 import { folderRef } from 'app/data/folder-ref'
+import { folderService } from 'app/data/folder-service'
 import { RequestError } from 'app/data/http'
+import { startApp } from 'app/testing/start-app'
 import { expect, test } from 'vitest'
-import { folderService } from './folder-service'
 import { type SavedForm, saveRecord } from './save-record'
-import { startApp } from './testing'
 
 type Values = Record<string, unknown>
 

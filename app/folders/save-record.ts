@@ -1,8 +1,8 @@
+import type { Folder } from 'app/data/folder-service'
 import type { RequestError } from 'app/data/http'
 import type { Row } from 'app/data/vyx-rowset'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import type { Folder } from './folder-service'
 import { markEmployee, markSites, type SaveInput } from './mark-places'
 
 /** What a form must tell to be saved. */

@@ -1,9 +1,9 @@
 import { folderRef } from 'app/data/folder-ref'
+import { folderService } from 'app/data/folder-service'
+import { startApp } from 'app/testing/start-app'
 import { bench, describe } from 'vitest'
 import { selectionMenu } from './folder-menu'
-import { folderService } from './folder-service'
 import { createSelection } from './selection'
-import { startApp } from './testing'
 
 const { services } = await startApp()
 const folder = folderService(services, folderRef('leaves'))

@@ -1,8 +1,8 @@
+import type { Folder } from 'app/data/folder-service'
 import type { Row } from 'app/data/vyx-rowset'
 import type { TxnDef } from 'core/lib/vyx-doctypes'
 import { onScopeDispose, ref, shallowRef, triggerRef } from 'vue'
 import { transactionsForAll } from './folder-menu'
-import type { Folder } from './folder-service'
 
 /** "several": records are tapped one by one. "all": the records in view were taken together. */
 export type SelectionMode = 'several' | 'all'

@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import './controls.css'
+import 'app/shell/controls.css'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { isSheet, sheetFields, typeOf } from './field-list'
 import LockedValue from './locked-value.vue'

@@ -3,7 +3,7 @@
  * under the place of the document and its id: "attributes.customFields.contractId[0]:12". The place of a document that is
  * picked inside a picked one leads through both.
  */
-import { withPickedIds } from 'app/folders/picked-ids'
+import { withPickedIds } from 'app/data/picked-ids'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import type { RecordForm, Row } from './record-form'

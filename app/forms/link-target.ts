@@ -1,5 +1,5 @@
 import { folderRef, inFolder } from 'app/data/folder-ref'
-import { folderService } from 'app/folders/folder-service'
+import { folderService } from 'app/data/folder-service'
 import type { Services } from 'app/services'
 import { fullPagePath, hasPage } from 'app/shell/pages'
 import { type FieldDef, type TxnDef, writtenText } from 'core/lib/vyx-doctypes'

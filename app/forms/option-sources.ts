@@ -1,7 +1,7 @@
 import { type FolderRef, folderRef, inFolder } from 'app/data/folder-ref'
+import { folderService, isFolderService } from 'app/data/folder-service'
 import { objectHash } from 'app/data/object-hash'
 import type { RowsetControlParams, RowsetParams } from 'app/data/vyx-rowset'
-import { folderService, isFolderService } from 'app/folders/folder-service'
 import type { Services } from 'app/services'
 import type { FieldDef, FieldSource } from 'core/lib/vyx-doctypes'
 import { clone, isObject } from 'core/utils/vyx-utility/objects'

@@ -1,7 +1,7 @@
 /** The folder that a picker picks from, and what it shows of each record. */
 
 import { inFolder, listName } from 'app/data/folder-ref'
-import { type Folder, folderService } from 'app/folders/folder-service'
+import { type Folder, folderService } from 'app/data/folder-service'
 import type { Services } from 'app/services'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'

@@ -1,6 +1,6 @@
 /** What a form sends: picked records and options as their keys, and of a stored record only what changed. */
-import { listMarks } from 'app/folders/list-marks'
-import { withPickedIds } from 'app/folders/picked-ids'
+import { listMarks } from 'app/data/list-marks'
+import { withPickedIds } from 'app/data/picked-ids'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'

@@ -1,9 +1,9 @@
 import { randomInt } from 'node:crypto'
-import { Refusal, unreadable } from 'server/http/refusal'
+import { countryIdIn, india, plainNumber } from 'server/outbox/countries'
+import { Refusal, unreadable } from 'server/refusal'
 import type { System } from 'server/system'
 import { beginSteps, type Medium, type SentCode, type Steps, takeStep } from './anonymous-sessions'
 import { countTry } from './attempts'
-import { countryIdIn, india, plainNumber } from './countries'
 import { hashOf } from './session-ids'
 
 const minute = 60

@@ -1,6 +1,6 @@
 import type { Db } from 'server/db'
-import { Refusal } from 'server/http/refusal'
-import { india, plainNumber } from './countries'
+import { india, plainNumber } from 'server/outbox/countries'
+import { Refusal } from 'server/refusal'
 import { endSessionsOf } from './sessions'
 
 interface EmployeeRecord {

@@ -1,6 +1,6 @@
 import type { BusinessSettings, PartnerEnv, UserEnv } from 'core/lib/vyx-doctypes'
 import type { Db } from 'server/db'
-import { countryOf, india } from './countries'
+import { countryOf, india } from 'server/outbox/countries'
 
 /** What one query finds about the owner of a session. */
 export interface PersonRow {

@@ -1,4 +1,4 @@
-import { Refusal } from 'server/http/refusal'
+import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { changePassword } from './account-changes'
 import { type Steps, takeStep } from './anonymous-sessions'

@@ -1,6 +1,6 @@
 import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
-import { Refusal } from 'server/http/refusal'
+import { Refusal } from 'server/refusal'
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
 

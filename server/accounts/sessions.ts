@@ -1,6 +1,6 @@
 import type { Config } from 'server/config'
 import type { Db } from 'server/db'
-import { Refusal } from 'server/http/refusal'
+import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { type PersonRow, type UserEnvironment, userEnvironment } from './environment'
 import { hashOf, newSessionId } from './session-ids'

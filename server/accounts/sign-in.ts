@@ -1,8 +1,8 @@
 import type { Db } from 'server/db'
-import { Refusal } from 'server/http/refusal'
+import { plainNumber } from 'server/outbox/countries'
+import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { countTry, forgetTries } from './attempts'
-import { plainNumber } from './countries'
 import { isPassword } from './passwords'
 import { openSession } from './sessions'
 

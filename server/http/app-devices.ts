@@ -1,8 +1,8 @@
 import type { FastifyInstance } from 'fastify'
+import { textsIn } from 'server/body'
+import { unreadable } from 'server/refusal'
 import type { System } from 'server/system'
-import { textsIn } from './body'
 import { perMinute } from './rate'
-import { unreadable } from './refusal'
 
 const descriptions = ['devicePlatform', 'devicePlatformVersion', 'deviceModel', 'appNotificationService', 'appVersion'] as const
 

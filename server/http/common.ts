@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
+import { textsIn, wholeList } from 'server/body'
 import { commonLists } from 'server/records/common-lists'
 import type { System } from 'server/system'
-import { textsIn, wholeList } from './body'
 import { perMinute } from './rate'
 
 /** Small answers that every visitor may have. */

@@ -2,8 +2,8 @@ import type { DoctypeArgs, FolderRow } from 'core/lib/vyx-doctypes'
 import type { FastifyInstance } from 'fastify'
 import { partnerEnvOf } from 'server/accounts/environment'
 import { businessOf, type Session } from 'server/accounts/sessions'
+import { idIn, recordIn, wholeList } from 'server/body'
 import type { System } from 'server/system'
-import { idIn, recordIn, wholeList } from './body'
 
 /** What the app loads first: the caller with his folders, and the settings of the businesses he works with. */
 export function environmentRoutes(server: FastifyInstance, system: System) {

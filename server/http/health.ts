@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
+import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
-import { Refusal } from './refusal'
 
 /** Tells whether the database answers. */
 export function healthRoutes(server: FastifyInstance, { db }: System) {

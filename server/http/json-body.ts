@@ -1,6 +1,6 @@
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import type { FastifyInstance } from 'fastify'
-import { unreadable } from './refusal'
+import { unreadable } from 'server/refusal'
 
 /** Reads the bodies of all requests. An empty one is called JSON by some requests that have nothing to say. */
 export function readJsonBodies(server: FastifyInstance) {

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { Refusal } from './refusal'
+import { Refusal } from 'server/refusal'
 
 /** Addresses that clients know and that no capability answers yet. Who builds one takes its line out. */
 const later = [

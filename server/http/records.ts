@@ -1,10 +1,10 @@
 import type { FastifyInstance, FastifyReply } from 'fastify'
 import type { Session } from 'server/accounts/sessions'
+import { idIn, recordIn, textsIn } from 'server/body'
 import { openFolder } from 'server/records/folder'
 import { type ListPage, type ListRequest, listRecords, mostRows } from 'server/records/list'
 import { cancelQueries, queryName } from 'server/records/running-queries'
 import type { System } from 'server/system'
-import { idIn, recordIn, textsIn } from './body'
 
 /** The lists of all folders. */
 export function recordRoutes(server: FastifyInstance, system: System) {

@@ -1,8 +1,8 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { sessionRow } from 'server/accounts/environment'
 import { findSession, type Session } from 'server/accounts/sessions'
+import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
-import { Refusal } from './refusal'
 
 declare module 'fastify' {
   interface FastifyRequest {

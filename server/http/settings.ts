@@ -1,13 +1,13 @@
 import type { FastifyInstance } from 'fastify'
 import { businessOf, isAdmin, type Session } from 'server/accounts/sessions'
+import { recordIn, wholeList } from 'server/body'
+import { Refusal, unreadable } from 'server/refusal'
 import { type BusinessEnvRow, type Change, changeSettings } from 'server/settings/change'
 import { applyDelete, applyDisplayOrder, applyEdits } from 'server/settings/edits'
 import { giveBackFolder, takeFolder } from 'server/settings/offers'
 import { foldersOf } from 'server/settings/tree'
 import { changeUserSettings } from 'server/settings/user-settings'
 import type { System } from 'server/system'
-import { recordIn, wholeList } from './body'
-import { Refusal, unreadable } from './refusal'
 
 /** Settings of the business and of the user, and the folders of which they tell. */
 export function settingsRoutes(server: FastifyInstance, system: System) {

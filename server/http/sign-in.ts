@@ -1,10 +1,10 @@
 import type { FastifyInstance } from 'fastify'
 import { endSession } from 'server/accounts/sessions'
 import { signIn } from 'server/accounts/sign-in'
+import { textsIn } from 'server/body'
+import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
-import { textsIn } from './body'
 import { perMinute } from './rate'
-import { Refusal } from './refusal'
 import { answerSession, forgetCookie, sessionId } from './session-header'
 
 /** Signing in and out. Open to everybody. */

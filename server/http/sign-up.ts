@@ -1,9 +1,9 @@
 import type { FastifyInstance } from 'fastify'
 import { addressOf, checkCode, sendCode } from 'server/accounts/codes'
 import { replaceForgottenPassword } from 'server/accounts/forgotten-password'
-import { beginSignUp, finishSignUp } from 'server/accounts/sign-up'
+import { textsIn } from 'server/body'
+import { beginSignUp, finishSignUp } from 'server/provisioning/sign-up'
 import type { System } from 'server/system'
-import { textsIn } from './body'
 import { perMinute } from './rate'
 import { answerSession, handOver, sessionId } from './session-header'
 

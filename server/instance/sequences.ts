@@ -1,7 +1,7 @@
 import { readSettings } from 'core/brxl/components/settings'
 import type { DoctypeArgs, SequenceDef } from 'core/lib/vyx-doctypes'
-import { Refusal } from 'server/http/refusal'
 import type { Connection } from 'server/records/records'
+import { Refusal } from 'server/refusal'
 
 /**
  * The running numbers of a business during a transaction. A sequence that was read stays locked until the transaction ends, so

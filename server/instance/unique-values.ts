@@ -6,10 +6,10 @@ import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { outsideCalls } from 'expressions/run/outside-calls'
 import type { Db } from 'server/db'
-import { Refusal } from 'server/http/refusal'
 import { type FolderPlan, fieldId } from 'server/records/folder-plan'
 import type { RecordRow } from 'server/records/tables'
 import { labelOf } from 'server/records/values'
+import { Refusal } from 'server/refusal'
 
 interface Key {
   field_id: string

@@ -1,9 +1,9 @@
 import { mkdir, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createTransport } from 'nodemailer'
-import { countryOf } from 'server/accounts/countries'
 import type { Config } from 'server/config'
-import { Refusal } from 'server/http/refusal'
+import { Refusal } from 'server/refusal'
+import { countryOf } from './countries'
 
 export interface Message {
   medium: 'email' | 'mobile'

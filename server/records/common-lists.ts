@@ -1,4 +1,4 @@
-import { mobileCountries } from 'server/accounts/countries'
+import { mobileCountries } from 'server/outbox/countries'
 
 type Row = Record<string, unknown> & { id: number }
 

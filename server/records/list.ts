@@ -2,7 +2,7 @@
 import type { UserEnv } from 'core/lib/vyx-doctypes'
 import type { Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
-import { Refusal } from 'server/http/refusal'
+import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { createAnswers } from './answers'
 import { type Filters, filterConditions, listContext, listOrder, unusableFilter } from './filters'

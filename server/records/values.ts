@@ -5,7 +5,7 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
-import { Refusal } from 'server/http/refusal'
+import { Refusal } from 'server/refusal'
 import { endOfDay, endOfMonth, startOfDay, startOfMonth, toInstant } from './dates'
 import type { Place } from './places'
 import { chosenOption, optionId } from './select-options'

@@ -1,6 +1,6 @@
 /** What can be written in the settings of a business, and by whom. */
 import { isAdmin } from 'server/accounts/sessions'
-import { Refusal } from 'server/http/refusal'
+import { Refusal } from 'server/refusal'
 import type { Change } from './change'
 import { deleteDefinition, writeDefinition, writeFolder, writeSharing, writeSwitch } from './folder-edits'
 import { deleteSequence, deleteSource, writeFilter, writeProfile, writeReport, writeSequence, writeSource } from './resource-edits'

@@ -9,8 +9,8 @@ import {
   serverFunctions,
   type TxnDef,
 } from 'core/lib/vyx-doctypes'
-import { recordIn } from 'server/http/body'
-import { Refusal, unreadable } from 'server/http/refusal'
+import { recordIn } from 'server/body'
+import { Refusal, unreadable } from 'server/refusal'
 import { followConstraints } from './constraints'
 import type { Edit } from './edits'
 import { announceSharing } from './offers'

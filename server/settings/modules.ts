@@ -1,4 +1,4 @@
-import { Refusal } from 'server/http/refusal'
+import { Refusal } from 'server/refusal'
 import type { Change } from './change'
 import { settingsPath } from './settings-path'
 import { entriesOf } from './tree'

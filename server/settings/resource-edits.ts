@@ -1,10 +1,10 @@
 /** Edits of what folders share: option lists, number sequences, saved views, reports, and the profile of the business. */
 import { type DataSourceDef, type FolderRow, malformedName, reasonOf, type SequenceDef } from 'core/lib/vyx-doctypes'
-import { recordIn } from 'server/http/body'
-import { Refusal } from 'server/http/refusal'
+import { recordIn } from 'server/body'
 import { fieldId, folderPlan, isCustom } from 'server/records/folder-plan'
 import { booleanCondition } from 'server/records/rights'
 import { storedValue } from 'server/records/values'
+import { Refusal } from 'server/refusal'
 import type { Edit } from './edits'
 import { fieldsOf } from './shared-folders'
 import { foldersOf } from './tree'

@@ -1,5 +1,5 @@
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { Refusal } from 'server/http/refusal'
+import { Refusal } from 'server/refusal'
 
 /** What every object has by itself cannot be the name of a setting. */
 const isUnsafe = (step: string) => step === '' || step === 'prototype' || step in {}

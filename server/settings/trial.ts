@@ -11,7 +11,7 @@ import {
 } from 'core/lib/vyx-doctypes'
 import { checkTemplate, type TemplateKind } from 'core/utils/vyx-template'
 import { outsideCalls } from 'expressions/run/outside-calls'
-import { Refusal } from 'server/http/refusal'
+import { Refusal } from 'server/refusal'
 import { entryOf, folderKey } from './tree'
 
 /** Composes the folder, compiles its texts and asks for its transactions, with a record and without one, for its owner and for partners. */

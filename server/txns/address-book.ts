@@ -1,9 +1,10 @@
 /** Contacts of a business: the accounts that it deals with, and its team. `team.ts` tells how people come and go. */
-import { countryIdIn, mobileCountries, plainNumber } from 'server/accounts/countries'
-import { recordIn, textsIn } from 'server/http/body'
-import { Refusal } from 'server/http/refusal'
+
+import { recordIn, textsIn } from 'server/body'
+import { countryIdIn, mobileCountries, plainNumber } from 'server/outbox/countries'
 import type { StoredRecord } from 'server/records/stored-record'
 import { isEmpty, storedResult } from 'server/records/values'
+import { Refusal } from 'server/refusal'
 import { formFields } from './computing'
 import { createRecord, editRecords } from './record-changes'
 import { changeGroups, inviteMember } from './team'

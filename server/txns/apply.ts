@@ -4,7 +4,7 @@
  */
 import { setImmediate } from 'node:timers/promises'
 import type { Session } from 'server/accounts/sessions'
-import { ourFault, Refusal } from 'server/http/refusal'
+import { ourFault, Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { isStillRunning } from './offline-requests'
 import { isOwnReminder, keepOwnReminder } from './own-reminder'

@@ -1,5 +1,5 @@
-import { textsIn } from 'server/http/body'
-import { Refusal } from 'server/http/refusal'
+import { textsIn } from 'server/body'
+import { Refusal } from 'server/refusal'
 import { createRecord } from './record-changes'
 import type { TxnRun } from './txn-run'
 

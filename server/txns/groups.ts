@@ -1,6 +1,6 @@
 /** The user groups of a business. Its settings list their ids, so a new group is a new version of them. */
-import { textsIn } from 'server/http/body'
-import { Refusal } from 'server/http/refusal'
+import { textsIn } from 'server/body'
+import { Refusal } from 'server/refusal'
 import { raiseVersion } from 'server/settings/change'
 import { createRecord, deleteRecords } from './record-changes'
 import type { TxnRun } from './txn-run'

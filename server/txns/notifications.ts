@@ -1,7 +1,7 @@
 import type { Session } from 'server/accounts/sessions'
-import { recordIn } from 'server/http/body'
-import { Refusal } from 'server/http/refusal'
+import { recordIn } from 'server/body'
 import { listNotifications } from 'server/notifications/list'
+import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import type { SystemFunction, SystemRow } from './system-txn'
 

@@ -1,6 +1,6 @@
 import { businessOf, type Session } from 'server/accounts/sessions'
-import { recordIn } from 'server/http/body'
-import { Refusal, unreadable } from 'server/http/refusal'
+import { recordIn } from 'server/body'
+import { Refusal, unreadable } from 'server/refusal'
 import type { System } from 'server/system'
 
 /** Phones keep the time of their next reminder in the person's own record, by a transaction that no folder has. */

@@ -1,11 +1,11 @@
 /** What a client may not change although he may run the transaction. The form shows the same rules, and is not trusted. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { Refusal } from 'server/http/refusal'
 import { fieldId } from 'server/records/folder-plan'
 import { permittedTxns } from 'server/records/rights'
 import type { RecordRow } from 'server/records/tables'
 import { isEmpty, labelOf, storedResult } from 'server/records/values'
+import { Refusal } from 'server/refusal'
 import { formFields, judgeFields, wholeRecord } from './computing'
 import { openRow, readValue, writeValue } from './input'
 import { computedFields, stepsOfField } from './txn-plan'

@@ -1,8 +1,8 @@
 /** Transactions on accounts, businesses and notifications: the system's own tables, which are no folders. */
 import type { DoctypeArgs, TxnDef } from 'core/lib/vyx-doctypes'
 import type { Session } from 'server/accounts/sessions'
-import { idIn, recordIn } from 'server/http/body'
-import { Refusal } from 'server/http/refusal'
+import { idIn, recordIn } from 'server/body'
+import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { businessFunctions, findBusiness } from './businesses'
 import { findNotification, notificationFunctions } from './notifications'

@@ -1,12 +1,12 @@
 /** How people come into a business and leave it: invited by their mobile number, accepted by themselves. */
 import { disableAccounts, enableAccounts } from 'server/accounts/account-changes'
-import { india, plainNumber } from 'server/accounts/countries'
 import type { Db } from 'server/db'
-import { Refusal } from 'server/http/refusal'
 import { notify } from 'server/notifications'
+import { india, plainNumber } from 'server/outbox/countries'
 import { startOfDay } from 'server/records/dates'
 import { type FolderPlan, folderPlan } from 'server/records/folder-plan'
 import type { StoredRecord } from 'server/records/stored-record'
+import { Refusal } from 'server/refusal'
 import { editRecords } from './record-changes'
 import type { TxnRun } from './txn-run'
 

@@ -1,9 +1,9 @@
 /** One posted transaction, as far as it can be judged before the database transaction begins. */
 import type { TxnDef } from 'core/lib/vyx-doctypes'
 import type { Session } from 'server/accounts/sessions'
-import { idIn, recordIn, textsIn } from 'server/http/body'
-import { Refusal } from 'server/http/refusal'
+import { idIn, recordIn, textsIn } from 'server/body'
 import { type Folder, openFolder } from 'server/records/folder'
+import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { type FolderFunction, txnFunctions } from './functions'
 import { hashPasswords, nestedInput } from './input'

@@ -1,12 +1,12 @@
+import { beginSteps, type SignUp, type Steps, takeStep } from 'server/accounts/anonymous-sessions'
+import { addressOf, isProved } from 'server/accounts/codes'
+import { hashPassword } from 'server/accounts/passwords'
+import { openSession } from 'server/accounts/sessions'
+import { handleWithoutBusiness } from 'server/accounts/sign-in'
 import type { Db } from 'server/db'
-import { Refusal } from 'server/http/refusal'
-import { provisionBusiness } from 'server/provisioning'
+import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
-import { beginSteps, type SignUp, type Steps, takeStep } from './anonymous-sessions'
-import { addressOf, isProved } from './codes'
-import { hashPassword } from './passwords'
-import { openSession } from './sessions'
-import { handleWithoutBusiness } from './sign-in'
+import { provisionBusiness } from './'
 
 interface BusinessProfile {
   bname: string

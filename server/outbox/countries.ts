@@ -1,4 +1,4 @@
-import { Refusal } from 'server/http/refusal'
+import { Refusal } from 'server/refusal'
 
 /** Countries whose mobile numbers can sign up. The ids are those that records hold. */
 export const mobileCountries = [

@@ -1,10 +1,10 @@
-import type { BusinessDoctypes } from 'app/data/business-doctypes'
-import { type FolderRef, folderRef, inFolder, listName } from 'app/data/folder-ref'
-import type { Row, RowsetParams } from 'app/data/vyx-rowset'
 import type { Services } from 'app/services'
 import type { AppMenuEntry, FieldDef, FolderRow, TxnDef } from 'core/lib/vyx-doctypes'
 import { shallowReactive } from 'vue'
+import type { BusinessDoctypes } from './business-doctypes'
 import { filterConditions } from './filter-values'
+import { type FolderRef, folderRef, inFolder, listName } from './folder-ref'
+import type { Row, RowsetParams } from './vyx-rowset'
 
 /** Works on folders of one kind: `vyxTrackingService.forFolder(folderRef('visits', 12))`. */
 export interface FolderService {

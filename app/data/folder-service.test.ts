@@ -1,7 +1,7 @@
-import { folderRef } from 'app/data/folder-ref'
+import { settled, startApp } from 'app/testing/start-app'
 import { expect, test } from 'vitest'
+import { folderRef } from './folder-ref'
 import { folderService } from './folder-service'
-import { settled, startApp } from './testing'
 
 const leave = (id: number, name = `Leave ${id}`) => ({ id, name, type: 'leaves' })
 

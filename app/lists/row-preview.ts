@@ -1,7 +1,8 @@
 /** How a record looks in its folder's list: markup that `preview-row.vue` fills with the record. */
+
+import type { Folder } from 'app/data/folder-service'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { expandFieldTemplate, markupPaths } from 'core/utils/vyx-template'
-import type { Folder } from './folder-service'
 
 /** The folder's own row, or one made from its fields. */
 export function getPreviewTemplate(folder: Folder): string {

@@ -1,5 +1,5 @@
-import { readTimeout } from 'app/data/http'
 import type { Services } from 'app/services'
+import { readTimeout } from './http'
 
 /** An area on the map, as its fields hold it. */
 export interface MarkedArea {

@@ -1,9 +1,9 @@
 /** A folder of a business that has just been made, for tests: everything is real but the network. */
 import { createServices } from 'app/services'
-import { answering } from 'app/testing/answering'
 import { businessId, newBusinessArgs } from 'core/brxl/testing/new-business'
 import type { BusinessSettings } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { answering } from './answering'
 
 interface Given {
   /** Further entries of the settings, by path. */

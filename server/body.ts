@@ -1,5 +1,5 @@
 import { isPlainObject } from 'core/utils/vyx-utility/members'
-import { unreadable } from './refusal'
+import { unreadable } from 'server/refusal'
 
 /** The body as a record. */
 export function recordIn(body: unknown): Record<string, unknown> {
