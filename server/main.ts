@@ -2,6 +2,8 @@ import { mkdirSync } from 'node:fs'
 import { type Config, readConfig } from './config'
 import { openDb } from './db'
 import { createServer } from './http/server'
+import { giveMissingDefaults } from './records/missing-defaults'
+import { completeFields } from './settings/complete-fields'
 import { addYears } from './settings/years'
 import { createSystem } from './system'
 
@@ -9,8 +11,11 @@ import { createSystem } from './system'
 async function main() {
   const config = readConfig(process.env)
   const db = await openDb(placeOf(config))
+  const system = createSystem(config, db)
   await addYears(db)
-  const server = await createServer(createSystem(config, db))
+  await completeFields(db)
+  await giveMissingDefaults(system)
+  const server = await createServer(system)
   const stop = async () => {
     await server.close()
     await db.close()

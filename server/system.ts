@@ -4,6 +4,7 @@ import type { Config } from './config'
 import type { Db } from './db'
 import { createOutbox, type Outbox } from './outbox'
 import { createSettings, type Settings } from './settings'
+import { type Author, type Firm, inFirm } from './txns/firm'
 
 /** What every route may use; made once when the server starts. */
 export interface System {
@@ -13,15 +14,19 @@ export interface System {
   settings: Settings
   outbox: Outbox
   progress: Progress
+  /** Works with the records of a firm, where nobody has posted a transaction. */
+  inFirm<Result>(businessId: number, work: (firm: Firm) => Promise<Result>, author: Author): Promise<Result>
 }
 
 export function createSystem(config: Config, db: Db): System {
-  return {
+  const system: System = {
     config,
     db,
     doctypes: createDoctypes({ homeBusinessId: config.homeBusinessId }),
     settings: createSettings(),
     outbox: createOutbox(config),
     progress: createProgress(db),
+    inFirm: (businessId, work, author) => inFirm(system, businessId, work, author),
   }
+  return system
 }

@@ -8,7 +8,7 @@ import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 
 /** Belong to the record that is copied, not to its content. */
-const ownValues = ['id', 'createdBy', 'attributes.available_txns', 'attributes.viewPermissions']
+const ownValues = ['id', 'createdBy', 'attributes.available_txns', 'attributes.viewPermissions', 'attributes.schedulingConstraints']
 
 /** A record to start a new one from. What only a step may set is left out, so that the copy of an approved leave is a new one. */
 export function copyOfRecord(folder: Folder, row: Row): Row {

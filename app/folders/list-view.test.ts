@@ -68,7 +68,7 @@ test('a copy takes over the content, not what only a step may set', async () => 
     rowCount: 9,
     name: 'Trip',
     createdBy: [{ id: 1 }],
-    attributes: { customFields, viewPermissions: [] },
+    attributes: { customFields, viewPermissions: [], schedulingConstraints: { pinGuards: { 15: { status: true } } } },
   }
   const { leaveStatus, ...taken } = customFields
   expect(copyOfRecord(folder, row)).toEqual({ name: 'Trip', attributes: { customFields: taken } })

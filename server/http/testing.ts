@@ -19,6 +19,13 @@ export interface Answer<Body = any> {
 /** A client as the app is one: it remembers the session id that the server sends. */
 export interface TestClient {
   post<Body = any>(path: string, body?: unknown): Promise<Answer<Body>>
+  /**
+   * Runs a transaction: `apply('leaves', 'edit', id, { leaveType: 'CL' })`. The values stand by the ids of their fields, wherever
+   * these lie in the record. Answers the changed records, or the refusal as "403 You may not ...".
+   */
+  apply(doctypeId: string, txnId: string, id?: unknown, values?: object, more?: object): Promise<any>
+  /** The records of a folder, or the refusal. */
+  list(doctypeId: string, filters?: object): Promise<any>
   session?: string
 }
 
@@ -76,6 +83,16 @@ export function clientOf(server: FastifyInstance, session?: string): TestClient 
       if (response.statusCode === 200 && given) client.session = String(given)
       return { status: response.statusCode, body: response.json(), headers: response.headers }
     },
+    async apply(doctypeId, txnId, id = null, values = {}, more = {}) {
+      const userInput = Array.isArray(values) ? values : { attributes: { customFields: values }, ...values }
+      return answered(await client.post('/txn/apply', { doctypeId, txnId, id, userInput, ...more }))
+    },
+    async list(doctypeId, filters = {}) {
+      const answer = await client.post('/txn/list', { filters: { doctypeId, ...filters } })
+      return answered({ ...answer, body: answer.body.result ?? answer.body })
+    },
   }
   return client
 }
+
+const answered = ({ status, body }: Answer) => (status === 200 ? body : `${status} ${body.message}`)

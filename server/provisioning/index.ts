@@ -1,12 +1,13 @@
 import { type BusinessSettings, type ModuleChoice, newBusiness } from 'core/lib/vyx-doctypes'
-import { followEmployees } from 'server/accounts/employee-accounts'
 import { proveNumber } from 'server/accounts/verified-numbers'
 import type { Db } from 'server/db'
 import { startOfDay } from 'server/records/dates'
+import { HashedPassword } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 import { storeEntries } from 'server/settings/change'
 import { comingYear } from 'server/settings/years'
 import type { System } from 'server/system'
+import type { Firm } from 'server/txns/firm'
 import { freeHandle } from './free-handle'
 
 interface NewBusiness {
@@ -30,8 +31,6 @@ interface NewBusiness {
   }
 }
 
-type Administrator = NewBusiness['administrator']
-
 interface NewRecord {
   type: string
   name: string
@@ -49,15 +48,17 @@ export async function startBusiness(system: System, db: Db, business: Omit<NewBu
 }
 
 /** Makes a business with its administrator, inside the transaction of the caller. The first one to finish gets the handle. */
-export async function provisionBusiness({ doctypes }: System, db: Db, business: NewBusiness) {
+export async function provisionBusiness(system: System, db: Db, business: NewBusiness) {
   const { id, name, handle, modules, administrator } = business
   const [made] = await db.rows(
-    'insert into directory.businesses (id, handle, timezone) values ($1, $2, $3) on conflict do nothing returning id',
+    // A sign-up that failed may come again with other values: a version names one of them only.
+    `insert into directory.businesses (id, handle, timezone, settings_version)
+     values ($1, $2, $3, nextval('applications.ids')) on conflict do nothing returning id`,
     [id, handle, timezone],
   )
   if (!made) throw new Refusal(422, `The Brixholm Handle "${handle}" was taken meanwhile. Please start again with another one.`)
 
-  const { settings, groups, records, charts } = newBusiness(doctypes, { businessId: id })({ name, modules, untilYear: comingYear() })
+  const { settings, groups, records, charts } = newBusiness(system.doctypes, { businessId: id })({ name, modules, untilYear: comingYear() })
   const { mobile, mobileCountryId, email } = administrator
   const profile = { name, bxhandle: handle, mobile, mobileCountryId, email }
   const entries = [...entriesIn(business.copyOf ? copied(business.copyOf, id) : settings), ...chartEntries(charts)]
@@ -73,10 +74,13 @@ export async function provisionBusiness({ doctypes }: System, db: Db, business: 
     [id],
   )
   await storeGroups(db, id, groups)
-  await storeAdministrator(db, id, administrator)
-  await storeContacts(db, business)
-  const seeds = Object.entries(records).flatMap(([type, seeded]) => seeded.map((record) => ({ type, ...record })))
-  await storeRecords(db, business, 'docs', seeds)
+  await system.inFirm(id, (firm) => addFirstPerson(firm, business), { createdBy: administrator.id, db })
+  if (administrator.mobileVerified) await proveNumber(db, administrator.id)
+  await storeRecords(
+    db,
+    business,
+    Object.entries(records).flatMap(([type, seeded]) => seeded.map((record) => ({ type, ...record }))),
+  )
 }
 
 type Entry = { application: string; type: string; id: string; value: unknown }
@@ -114,33 +118,24 @@ async function storeGroups(db: Db, businessId: number, groups: { id: string; nam
   )
 }
 
-async function storeAdministrator(db: Db, businessId: number, person: Administrator) {
-  const { id, name, passwordHash: password, mobile, mobileCountryId, email: emailId } = person
-  const customFields = { employeeName: name, groups: ['admin', 'team'], password, allowLogin: true, mobile, mobileCountryId, emailId }
-  await db.rows(
-    `insert into applications.docs (id, owner_business_id, type, created_by, name, txn_date, attributes)
-     values ($1, $2, 'employees', $1, $3, $4, $5)`,
-    [id, businessId, name, startOfDay(new Date(), timezone), JSON.stringify({ customFields })],
-  )
-  await followEmployees(db, businessId, [id])
-  if (person.mobileVerified) await proveNumber(db, id)
+/** Its administrator. The address book begins with him and the business itself. */
+async function addFirstPerson(firm: Firm, { id: businessId, name: businessName, administrator }: NewBusiness) {
+  const { id, name, passwordHash, mobile, mobileCountryId, email: emailId } = administrator
+  const groups = ['admin', 'team']
+  const password = passwordHash && new HashedPassword(passwordHash)
+  const values = { employeeName: name, groups, password, allowLogin: true, mobile, emailId }
+  await firm.create('employees', values, { id, name, attributes: { customFields: { mobileCountryId } } })
+  const reached = { mobile, mobileCountryId, emailId }
+  const account = { type: 'accounts', businessId }
+  const member = { type: 'team', status: 'accepted', userId: id, groups }
+  await firm.create('addressbook', reached, { type: 'accounts', name: businessName, attributes: account })
+  await firm.create('addressbook', reached, { type: 'team', name, attributes: member })
 }
 
-/** The address book begins with the business itself and its first person. */
-async function storeContacts(db: Db, business: NewBusiness) {
-  const { id: userId, name, mobile, mobileCountryId, email: emailId } = business.administrator
-  const reached = { mobile, mobileCountryId, emailId, customFields: {} }
-  const account = { type: 'accounts', businessId: business.id, ...reached }
-  const member = { type: 'team', status: 'accepted', userId, groups: ['admin', 'team'], ...reached }
-  await storeRecords(db, business, 'addressbook', [
-    { type: 'accounts', name: business.name, attributes: account },
-    { type: 'team', name, attributes: member },
-  ])
-}
-
-function storeRecords(db: Db, { id, administrator }: NewBusiness, table: 'docs' | 'addressbook', records: NewRecord[]) {
+/** The records that come with the folders are complete, and too many to make them one by one. */
+function storeRecords(db: Db, { id, administrator }: NewBusiness, records: NewRecord[]) {
   return db.rows(
-    `insert into applications.${table} (id, owner_business_id, type, created_by, name, txn_date, attributes)
+    `insert into applications.docs (id, owner_business_id, type, created_by, name, txn_date, attributes)
      select nextval('applications.ids'), $1, type, $2, name, $3, attributes
      from jsonb_to_recordset($4::jsonb) as record (type text, name text, attributes jsonb)`,
     [id, administrator.id, startOfDay(new Date(), timezone), JSON.stringify(records)],

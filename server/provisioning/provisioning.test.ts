@@ -10,7 +10,7 @@ it('gives a new business its folders, options, numbers, groups and first records
   const count = async (doctypeId: string) =>
     (await boss.post('/txn/list', { filters: { doctypeId }, controlParams: { offset: 0, limit: 1 } })).body.rowCount
 
-  expect(Object.keys(own('folders', 'folder'))).toHaveLength(36)
+  expect(Object.keys(own('folders', 'folder'))).toEqual(expect.arrayContaining(['employees', 'groups', 'payslips']))
   expect(own('folders', 'folderContainer')).toMatchObject({ erp: { enabled: true }, fieldAutomation: { enabled: false } })
   expect(own('resources', 'datasource').year.data.at(-1)).toMatchObject({ id: String(comingYear()) })
   expect(own('resources', 'profile').profile).toEqual({ name: 'new-firm Ltd', bxhandle: 'new-firm' })

@@ -44,6 +44,12 @@ export async function openFolder(system: System, session: Session, doctypeId: un
   return { ...inContext(system.doctypes, args, plan), onlyOwnNumber }
 }
 
+/** A folder as the server itself finds it, whoever may open it. */
+export function ownFolder(doctypes: VyxDoctypes, args: DoctypeArgs, id: string): Folder | undefined {
+  const plan = folderPlan(doctypes, args, id)
+  return plan ? inContext(doctypes, args, plan) : undefined
+}
+
 function inContext(doctypes: VyxDoctypes, args: DoctypeArgs, plan: FolderPlan): Folder {
   const values: ValueContext = {
     timezone: args.env?.timezone ?? '',

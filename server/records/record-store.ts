@@ -33,7 +33,8 @@ interface Pending {
   isNew: boolean
 }
 
-export function createRecordStore(doctypes: VyxDoctypes, args: DoctypeArgs, session: Session, connection: Connection): RecordStore {
+/** `session` is the one in which somebody makes the changes; it stays open when they end his others. */
+export function createRecordStore(doctypes: VyxDoctypes, args: DoctypeArgs, connection: Connection, session?: Session): RecordStore {
   const records = createRecords(doctypes, args, connection)
   const locked = new Map<string, RecordRow>()
   let pending = new Map<string, Pending>()
@@ -75,7 +76,7 @@ export function createRecordStore(doctypes: VyxDoctypes, args: DoctypeArgs, sess
       if (written.some(({ folder }) => folder.id === 'partners')) await raiseTakers(connection.db, Number(args.businessId))
       const employees = written.filter(({ folder }) => folder.id === 'employees').map(({ row }) => row.id as number)
       if (!employees.length) return
-      if (await followEmployees(connection.db, Number(args.businessId), employees, session.key)) forget()
+      if (await followEmployees(connection.db, Number(args.businessId), employees, session?.key)) forget()
     },
     forget,
   }

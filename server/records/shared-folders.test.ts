@@ -49,36 +49,33 @@ describe('a folder that is shared with a partner', () => {
   })
   afterAll(() => test.close())
 
-  const folder = () => ({ doctypeId: `orders1__${owner.businessId}` })
-  const list = async () => (await partner.post('/txn/list', { filters: folder() })).body
+  const folder = () => `orders1__${owner.businessId}`
 
   it('shows the partner what is shared, and the owner who made a record there', async () => {
-    const userInput = { attributes: { customFields: { customerId: [customer], note: 'new' } } }
-    const { body } = await partner.post('/txn/apply', { ...folder(), txnId: 'create', userInput })
-    expect(body).toMatchObject([{ type: 'orders1', ownerBusinessId: owner.businessId }])
-    expect(await list()).toMatchObject({ rowCount: 1, result: [{ id: body[0].id }] })
-    expect((await list()).result[0].attributes.customFields.customerId).toEqual([
+    const [made] = await partner.apply(folder(), 'create', null, { customerId: [customer], note: 'new' })
+    expect(made).toMatchObject({ type: 'orders1', ownerBusinessId: owner.businessId })
+    const listed = await partner.list(folder())
+    expect(listed).toMatchObject([{ id: made.id, rowCount: 1 }])
+    expect(listed[0].attributes.customFields.customerId).toEqual([
       expect.objectContaining({ name: 'Mill', attributes: { customFields: { city: 'Pune' } } }),
     ])
-    const { body: own } = await owner.post('/txn/list', { filters: { doctypeId: 'orders1' } })
+    const [own] = await owner.list('orders1')
     const boss = { id: partner.employeeId, attributes: { customFields: { employeeName: 'boss' } } }
-    expect(own.result[0]).toMatchObject({ createdBy: [boss], createdByUserName: 'boss' })
-    expect(own.result[0].createdBy[0]).toEqual(boss)
+    expect(own).toMatchObject({ createdBy: [boss], createdByUserName: 'boss' })
+    expect(own.createdBy[0]).toEqual(boss)
   })
 
   it('opens nothing else', async () => {
-    const [{ id }] = (await list()).result
-    const edit = await partner.post('/txn/apply', { ...folder(), txnId: 'edit', id, userInput: {} })
-    expect(edit).toMatchObject({ status: 403, body: { message: 'You may not run "Edit" on this record.' } })
+    const [{ id }] = await partner.list(folder())
+    expect(await partner.apply(folder(), 'edit', id)).toBe('403 You may not run "Edit" on this record.')
     for (const doctypeId of ['customers', 'employees', 'partners', 'addressbook']) {
-      const { body } = await partner.post('/txn/list', { filters: { doctypeId, targetBusinessId: owner.businessId } })
-      expect(body).toEqual({ message: 'This folder does not exist.' })
+      expect(await partner.list(doctypeId, { targetBusinessId: owner.businessId })).toBe('422 This folder does not exist.')
     }
   })
 
   it('is closed as soon as the owner ends it', async () => {
     await test.system.db.rows(`update applications.docs set deleted_at = now() where type = 'partners'`)
-    expect(await list()).toEqual({ message: 'This folder does not exist.' })
+    expect(await partner.list(folder())).toBe('422 This folder does not exist.')
   })
 })
 
@@ -101,15 +98,14 @@ describe('the contacts of another business', () => {
     const [{ id }] = await enter('Asha', number)
     await enter('Ravi', { ...number, mobile: '9800000078' })
 
-    const place = { doctypeId: 'addressbook', targetBusinessId: owner.businessId }
-    const { body } = await invited.post('/txn/list', { filters: place })
-    expect(body).toMatchObject({ rowCount: 1, result: [{ id, name: 'Asha', status: 'invited', ...number }] })
-    expect((await invited.post('/txn/list', { filters: { ...place, targetBusinessId: 9999 } })).body).toEqual({ result: [], rowCount: 0 })
-    expect((await invited.post('/txn/apply', { ...place, txnId: 'teamTerminate', id })).status).toBe(403)
-    expect((await invited.post('/txn/apply', { ...place, txnId: 'teamDecline', id })).body).toMatchObject([{ id, status: 'declined' }])
+    const book = `addressbook__${owner.businessId}`
+    expect(await invited.list(book)).toMatchObject([{ id, name: 'Asha', status: 'invited', ...number, rowCount: 1 }])
+    expect(await invited.list('addressbook', { targetBusinessId: 9999 })).toEqual([])
+    expect(await invited.apply(book, 'teamTerminate', id)).toMatch(/^403/)
+    expect(await invited.apply(book, 'teamDecline', id)).toMatchObject([{ id, status: 'declined' }])
 
     const guard = await joinAs(test, owner.businessId, 'Guard', ['guards'])
-    expect((await guard.post('/txn/list', { filters: { doctypeId: 'addressbook' } })).body).toEqual({ result: [], rowCount: 0 })
+    expect(await guard.list('addressbook')).toEqual([])
     await test.close()
   })
 })

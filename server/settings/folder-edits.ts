@@ -1,6 +1,7 @@
 /** Edits of a folder: its row, its switches, its fields and transactions, and what partners get of it. */
 import {
   definitionProblem,
+  deliveredDefinition,
   type FieldDef,
   type FolderRow,
   folderIdProblem,
@@ -106,7 +107,14 @@ function withStoredFunctions(txn: TxnDef, stored?: TxnDef): TxnDef {
   return { ...txn, ...Object.fromEntries(handlers.map((handler) => [handler, stored?.[handler] ?? null])) }
 }
 
-export const deleteDefinition = ({ stored, below }: Edit): FolderRow => withValueAt(stored, below, undefined)
+/** What came with the folder is as it came, in its place: without it the rule of the kind would open the folder. */
+export const deleteDefinition =
+  (type: SettingType) =>
+  ({ key, stored, below }: Edit): FolderRow => {
+    const original = deliveredDefinition(key.id, type, below[1])
+    const { displayOrder = original?.displayOrder } = stored[settingKeys[type]][below[1]] ?? {}
+    return withValueAt(stored, below, original && { ...original, ...(displayOrder !== undefined && { displayOrder }) })
+  }
 
 /** The sharing page sends all transactions back. Only who gets them is taken from it. */
 export function writeSharing({ change, key, stored, posted }: Edit): FolderRow {

@@ -58,16 +58,14 @@ describe('every folder of a new business', () => {
   const ids = folders.map(({ id = '' }) => id).filter((id) => !others.includes(id))
 
   let count = 0
-  const apply = async (doctypeId: string, txnId: string, id: unknown, userInput: object = {}) =>
-    (await boss.post('/txn/apply', { doctypeId, txnId, id, userInput })).body
   const create = async (id: string) => {
     const { fields } = await openFolder(test.system, session, id)
-    return apply(id, 'create', null, { name: `${id} ${++count}`, attributes: { customFields: valuesOf(fields.filter(isCustom)) } })
+    return boss.apply(id, 'create', null, { name: `${id} ${++count}`, attributes: { customFields: valuesOf(fields.filter(isCustom)) } })
   }
   beforeAll(async () => {
     for (const id of ids) {
       const made = await create(id)
-      if (!made.message) picked.set(id, [made[0].id])
+      if (typeof made !== 'string') picked.set(id, [made[0].id])
     }
   })
 
@@ -77,40 +75,34 @@ describe('every folder of a new business', () => {
 
     const refused = refusals[id] ?? {}
     const made = await create(id)
-    if (refused.create) return expect(made.message).toBe(refused.create)
+    if (refused.create) return expect(made).toContain(refused.create)
     expect(made).toMatchObject([{ name: `${id} ${count}` }])
-    const edited = await apply(id, 'edit', made[0].id, { name: 'Changed' })
-    if (!refused.edit) expect(edited[0].attributes).toEqual(made[0].attributes)
-    expect(edited).toMatchObject(refused.edit ? { message: refused.edit } : [{ id: made[0].id, name: 'Changed' }])
-    expect(await apply(id, 'delete', made[0].id)).toEqual([{ id: made[0].id }])
-    const { body } = await boss.post('/txn/list', { filters: { doctypeId: id, id: made[0].id } })
-    expect(body.rowCount).toBe(0)
+    const edited = await boss.apply(id, 'edit', made[0].id, { name: 'Changed' })
+    if (refused.edit) expect(edited).toContain(refused.edit)
+    else expect(edited).toMatchObject([{ id: made[0].id, name: 'Changed', attributes: made[0].attributes }])
+    expect(await boss.apply(id, 'delete', made[0].id)).toEqual([{ id: made[0].id }])
+    expect(await boss.list(id, { id: made[0].id })).toEqual([])
   })
 
   it('keeps values that no field declares, also in a partial edit', async () => {
-    const apply = async (txnId: string, id: unknown, userInput: object) =>
-      (await boss.post('/txn/apply', { doctypeId: 'contracts', txnId, id, userInput })).body[0]
-    const { id } = await apply('create', null, { attributes: { customFields: { contractItems: [{ qty: 2, workingHrs: 12, other: 1 }] } } })
+    const [{ id }] = await boss.apply('contracts', 'create', null, { contractItems: [{ qty: 2, workingHrs: 12, other: 1 }] })
+    const edit = (values: object) => boss.apply('contracts', 'edit', id, values)
     const pins = 'attributes.schedulingConstraints.pinGuards'
-    await apply('edit', id, { type: 'contracts', [`${pins}.15`]: { status: true, locationCode: 'gate' } })
-    await apply('edit', id, { type: 'contracts', [`${pins}.16`]: { status: true }, [`${pins}.15`]: { status: false, locationCode: null } })
-    const { attributes } = await apply('edit', id, { name: 'Gate' })
+    await edit({ type: 'contracts', [`${pins}.15`]: { status: true, locationCode: 'gate' } })
+    await edit({ type: 'contracts', [`${pins}.16`]: { status: true }, [`${pins}.15`]: { status: false, locationCode: null } })
+    const [{ attributes }] = await edit({ name: 'Gate' })
     expect(attributes.schedulingConstraints).toEqual({ pinGuards: { 15: { status: false }, 16: { status: true } } })
     expect(attributes.customFields.contractItems[0]).toMatchObject({ qty: 2 })
     expect(attributes.customFields.contractItems[0]).not.toHaveProperty('other')
   })
 
   it('tells allocated guards from free ones', async () => {
-    const apply = async (doctypeId: string, customFields: object) =>
-      (await boss.post('/txn/apply', { doctypeId, txnId: 'create', userInput: { attributes: { customFields } } })).body[0].id
-    const [busy, free] = [await apply('employees', { groups: ['guards'] }), await apply('employees', { groups: ['guards'] })]
+    const create = async (doctypeId: string, values: object) => (await boss.apply(doctypeId, 'create', null, values))[0].id
+    const [busy, free] = [await create('employees', { groups: ['guards'] }), await create('employees', { groups: ['guards'] })]
     const day = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString()
-    await apply('allocation', { employeeId: [busy], allocationPeriod: [{ min: day(-2), max: day(2) }] })
-    await apply('allocation', { employeeId: [free], allocationPeriod: [{ min: day(-9), max: day(-3) }] })
-    const list = async (title: string) => {
-      const { body } = await boss.post('/txn/list', { filters: { doctypeId: 'employees', groups: ['guards'], title } })
-      return body.result.map(({ id }: { id: number }) => id)
-    }
+    await create('allocation', { employeeId: [busy], allocationPeriod: [{ min: day(-2), max: day(2) }] })
+    await create('allocation', { employeeId: [free], allocationPeriod: [{ min: day(-9), max: day(-3) }] })
+    const list = async (title: string) => (await boss.list('employees', { groups: ['guards'], title })).map(({ id }: { id: number }) => id)
     expect([await list('Allocated Guards'), await list('Free Guards')]).toEqual([[busy], [free]])
   })
 

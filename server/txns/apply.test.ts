@@ -1,6 +1,6 @@
 import type { FieldDef, TxnDef } from 'core/lib/vyx-doctypes'
 import { testEngines } from 'server/db/testing'
-import { openTestServer, type TestServer } from 'server/http/testing'
+import { openTestServer, type TestClient, type TestServer } from 'server/http/testing'
 import { configure, joinAs, store } from 'server/records/testing'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 
@@ -79,13 +79,8 @@ describe.each(testEngines)('transactions on records on %s', (engine) => {
   })
   afterAll(() => test.close())
 
-  type Client = Pick<typeof boss, 'post'>
-  const apply = async (txnId: string, id: unknown, customFields: object = {}, client: Client = boss, more: object = {}) => {
-    const userInput = { attributes: { customFields } }
-    const { status, body } = await client.post('/txn/apply', { doctypeId: 'visits', txnId, id, userInput, ...more })
-    return status === 200 ? body : `${status} ${body.message}`
-  }
-  const create = async (customFields: object = {}, client?: Client) => (await apply('create', null, customFields, client))[0]
+  const apply = (txnId: string, id: unknown, values: object = {}, client: TestClient = boss) => client.apply('visits', txnId, id, values)
+  const create = async (values: object = {}, client?: TestClient) => (await apply('create', null, values, client))[0]
   const stored = async (id: number) =>
     (await test.system.db.rows<{ attributes: any }>('select attributes from applications.docs where id = $1', [id]))[0].attributes
 
@@ -110,8 +105,7 @@ describe.each(testEngines)('transactions on records on %s', (engine) => {
         lines: [{ qty: 2 }],
       },
     })
-    const { body } = await boss.post('/txn/list', { filters: { doctypeId: 'visits', id: made.id } })
-    const { rowCount: _count, ...row } = body.result[0]
+    const [{ rowCount: _count, ...row }] = await boss.list('visits', { id: made.id })
     expect(made).toEqual(row)
     expect(made.attributes.customFields).toMatchObject({ state: { id: 'created', label: 'CREATED' }, customerId: [{ name: 'Mill' }] })
   })
@@ -133,8 +127,7 @@ describe.each(testEngines)('transactions on records on %s', (engine) => {
   it('keep what overrides a picked record, key by key', async () => {
     const { id } = await create({ customerId: [mill] })
     const key = `attributes.customFields.customerId[0]:${mill}`
-    const override = (value: unknown) =>
-      boss.post('/txn/apply', { doctypeId: 'visits', txnId: 'edit', id, userInput: { attributes: { overrides: { [key]: value } } } })
+    const override = (value: unknown) => apply('edit', id, { attributes: { overrides: { [key]: value } } })
     await override({ attributes: { customFields: { city: 'Goa', phone: '1' } } })
     expect((await stored(id)).overrides).toEqual({ [key]: { attributes: { customFields: { city: 'Goa' } } } })
     await override(null)
@@ -169,7 +162,7 @@ describe.each(testEngines)('transactions on records on %s', (engine) => {
     expect(await apply('edit', mill)).toBe('422 This record does not exist.')
     expect(await apply('delete', id)).toEqual([{ id }])
     expect(await apply('delete', id)).toBe('422 This record does not exist.')
-    expect(await apply('create', null, {}, boss, { doctypeId: 'closed' })).toBe('422 "closed" is switched off.')
+    expect(await boss.apply('closed', 'create')).toBe('422 "closed" is switched off.')
   })
 
   it('let nobody change a field that is locked for him', async () => {
@@ -293,10 +286,8 @@ describe.each(testEngines)('transactions on records on %s', (engine) => {
   it('are closed to other businesses, which learn nothing', async () => {
     const { id } = await create()
     const stranger = await test.signUp('strangers')
-    expect(await apply('edit', id, {}, stranger, { targetBusinessId: boss.businessId })).toBe('422 This folder does not exist.')
-    expect(await apply('edit', id, {}, stranger, { doctypeId: 'employees' })).toBe('422 This record does not exist.')
-    expect(await apply('edit', boss.employeeId, { employeeName: 'x' }, stranger, { doctypeId: 'employees' })).toBe(
-      '422 This record does not exist.',
-    )
+    expect(await stranger.apply('visits', 'edit', id, {}, { targetBusinessId: boss.businessId })).toBe('422 This folder does not exist.')
+    expect(await stranger.apply('employees', 'edit', id)).toBe('422 This record does not exist.')
+    expect(await stranger.apply('employees', 'edit', boss.employeeId, { employeeName: 'x' })).toBe('422 This record does not exist.')
   })
 })

@@ -1,5 +1,5 @@
 /** A changed row as its folder's texts see it: they run on the whole record, and what they assign goes back into the row. */
-import { compiledFolder, type FieldDef, newRecord } from 'core/lib/vyx-doctypes'
+import { compiledFolder, type FieldDef, newRecord, undeclaredValues } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { runText } from 'server/instance/outside-answers'
@@ -8,20 +8,21 @@ import type { StoredRecord } from 'server/records/stored-record'
 import type { RecordRow } from 'server/records/tables'
 import { storedResult } from 'server/records/values'
 import { Refusal } from 'server/refusal'
+import { withValueAt } from 'server/settings/tree'
 import { openRow, readValue, writeValue } from './input'
 import { computedFields } from './txn-plan'
-import type { TxnRun } from './txn-run'
+import type { RecordRun } from './txn-run'
 
 /** Rules may read what others compute, so they run until nothing changes any more. */
 const mostPasses = 4
 
-export async function wholeRecord({ store, folder }: TxnRun, row: RecordRow): Promise<StoredRecord> {
+export async function wholeRecord({ store, folder }: RecordRun, row: RecordRow): Promise<StoredRecord> {
   await store.records.follow(folder, [row])
   return store.records.whole(folder, row)
 }
 
 /** What a text runs on that may ask the database. */
-export const subjectOf = ({ system, db, folder, store }: TxnRun, record: StoredRecord) => ({
+export const subjectOf = ({ system, db, folder, store }: RecordRun, record: StoredRecord) => ({
   doctypes: system.doctypes,
   db,
   args: folder.args,
@@ -31,20 +32,20 @@ export const subjectOf = ({ system, db, folder, store }: TxnRun, record: StoredR
 })
 
 /** The fields of the transaction's form. `evaluateFields` writes into them. */
-export function formFields({ system, folder, txnId }: TxnRun, record?: StoredRecord): FieldDef[] {
+export function formFields({ system, folder, txnId }: RecordRun, record?: StoredRecord): FieldDef[] {
   const data = [[{ selTxn: txnId }], [{ values: record }]]
   return system.doctypes.queryDoctype(folder.args)<FieldDef[]>(folder.id, [{ fields: 1 }], data) ?? []
 }
 
 /** Gives fields that nobody has filled their defaults. */
-export async function withDefaults(txn: TxnRun, row: RecordRow, fields: FieldDef[], posted: ReadonlySet<string>): Promise<RecordRow> {
+export async function withDefaults(txn: RecordRun, row: RecordRow, fields: FieldDef[], posted: ReadonlySet<string>): Promise<RecordRow> {
   const open = fields.filter((field) => !posted.has(fieldId(field)))
   const record = newRecord(open, await wholeRecord(txn, row)) as StoredRecord
   return withValues(txn, row, record, open)
 }
 
 /** Takes over what a text left in the record, converted by the types of the fields. */
-function withValues({ folder }: TxnRun, row: RecordRow, record: StoredRecord, fields: FieldDef[]): RecordRow {
+function withValues({ folder }: RecordRun, row: RecordRow, record: StoredRecord, fields: FieldDef[]): RecordRow {
   const changed = openRow(row)
   for (const field of fields) {
     const id = fieldId(field)
@@ -52,13 +53,17 @@ function withValues({ folder }: TxnRun, row: RecordRow, record: StoredRecord, fi
     const value = storedResult(field, vyxUtility.getObjectValueByKey(record, fieldPath(field)), folder.values)
     if (value !== undefined || readValue(row, field) !== undefined) writeValue(changed, field, value ?? undefined)
   }
-  return changed
+  const undeclared = (undeclaredValues[folder.id] ?? []).filter((path) => !path.includes('[]'))
+  return undeclared.reduce((current: RecordRow, path) => {
+    const value = vyxUtility.getObjectValueByKey(record, path)
+    return value === undefined ? current : (withValueAt(current, path.split('.'), value) as unknown as RecordRow)
+  }, changed)
 }
 
 const unchangeable = ['id', 'type', 'createdBy', 'txnDate', 'ownerBusinessId']
 
 /** Runs the transaction's own assignments as one text. */
-export async function runActions(txn: TxnRun, row: RecordRow, input: Record<string, unknown>): Promise<RecordRow> {
+export async function runActions(txn: RecordRun, row: RecordRow, input: Record<string, unknown>): Promise<RecordRow> {
   const { plan, folder } = txn
   if (!plan.actions) return row
   const fields = folder.fields.filter((field) => plan.assigned.some((each) => each.fieldId === fieldId(field)))
@@ -76,7 +81,7 @@ export async function runActions(txn: TxnRun, row: RecordRow, input: Record<stri
 }
 
 /** Lets the folder's texts compute their fields. The fields then tell what is locked, hidden and invalid. */
-export async function computeFields(txn: TxnRun, row: RecordRow, fields: FieldDef[]): Promise<RecordRow> {
+export async function computeFields(txn: RecordRun, row: RecordRow, fields: FieldDef[]): Promise<RecordRow> {
   const computed = computedFields(txn.folder)
   const results = txn.folder.fields.filter((field) => computed.has(fieldId(field)))
   let current = row
@@ -92,11 +97,11 @@ export async function computeFields(txn: TxnRun, row: RecordRow, fields: FieldDe
 }
 
 /** What is locked, hidden and invalid on a record as it stands. */
-export function judgeFields(txn: TxnRun, fields: FieldDef[], record: StoredRecord) {
+export function judgeFields(txn: RecordRun, fields: FieldDef[], record: StoredRecord) {
   evaluate(txn, fields, record, ['expr', 'dataExpr'])
 }
 
-function evaluate({ system: { doctypes }, folder, txnId }: TxnRun, fields: FieldDef[], row: StoredRecord, excludeProps?: string[]) {
+function evaluate({ system: { doctypes }, folder, txnId }: RecordRun, fields: FieldDef[], row: StoredRecord, excludeProps?: string[]) {
   const transpiledFns = compiledFolder(doctypes, folder.args)(folder.id, txnId).customField
   doctypes.evaluateFields(folder.args)(folder.id, fields, { row, transpiledFns, selTxn: txnId, excludeProps })
 }

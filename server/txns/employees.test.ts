@@ -13,40 +13,32 @@ describe('an employee without further groups', () => {
     test = await openTestServer()
     boss = await test.signUp('guards')
     ravi = await joinAs(test, boss.businessId, 'Ravi', ['team'], { bankAcNo: '111' })
-    const record = {
-      name: 'asha',
-      attributes: { customFields: { employeeName: 'Asha', bankAcNo: '0012345', panNo: 'ABC', mobile: '9800000001', password: 'secret-3' } },
-    }
-    ;[{ id: asha }] = (await boss.post('/txn/apply', { doctypeId: 'employees', txnId: 'create', userInput: record })).body
-    const values = { employeeId: [asha], leaveType: 'CL', leavePeriod: { min: '2024-01-31', max: '2024-02-01' } }
-    ;[{ id: leave }] = (
-      await boss.post('/txn/apply', { doctypeId: 'leaves', txnId: 'create', userInput: { attributes: { customFields: values } } })
-    ).body
+    const values = { employeeName: 'Asha', bankAcNo: '0012345', panNo: 'ABC', mobile: '9800000001', password: 'secret-3' }
+    ;[{ id: asha }] = await boss.apply('employees', 'create', null, { name: 'asha', ...values })
+    const period = { min: '2024-01-31', max: '2024-02-01' }
+    ;[{ id: leave }] = await boss.apply('leaves', 'create', null, { employeeId: [asha], leaveType: 'CL', leavePeriod: period })
   })
   afterAll(() => test.close())
 
-  const edit = async (id: number, customFields: object, doctypeId = 'employees', txnId = 'edit') =>
-    (await ravi.post('/txn/apply', { doctypeId, txnId, id, userInput: { attributes: { customFields } } })).body
-
   it('sees his colleagues by what their list shows, and himself whole', async () => {
-    const { body } = await ravi.post('/txn/list', { filters: { doctypeId: 'employees' } })
-    const valuesOf = (id: number) => body.result.find((row: any) => row.id === id).attributes.customFields
+    const rows = await ravi.list('employees')
+    const valuesOf = (id: number) => rows.find((row: any) => row.id === id).attributes.customFields
     expect(valuesOf(asha)).toMatchObject({ employeeName: 'Asha', mobile: '9800000001' })
     expect(Object.keys(valuesOf(asha))).not.toEqual(expect.arrayContaining(['bankAcNo']))
     expect(JSON.stringify(valuesOf(asha))).not.toMatch(/0012345|ABC|scrypt/)
     expect(valuesOf(ravi.employeeId)).toMatchObject({ bankAcNo: '111' })
-    const found = await ravi.post('/txn/list', { filters: { doctypeId: 'employees', bankAcNo: '001' } })
-    expect(found.body.rowCount).toBe(0)
+    expect(await ravi.list('employees', { bankAcNo: '001' })).toEqual([])
   })
 
   it('changes his own number, and neither his groups nor anybody else', async () => {
+    const edit = (id: number, values: object) => ravi.apply('employees', 'edit', id, values)
     expect(await edit(ravi.employeeId, { mobile: '9800000009' })).toMatchObject([
       { attributes: { customFields: { mobile: '9800000009' } } },
     ])
-    expect(await edit(ravi.employeeId, { groups: ['team', 'admin'] })).toEqual({ message: 'Groups cannot be changed.' })
-    expect(await edit(ravi.employeeId, { allowLogin: false })).toEqual({ message: 'Allow Login cannot be changed.' })
-    expect(await edit(asha, { mobile: '1' })).toEqual({ message: 'You may not run "Edit" on this record.' })
-    expect(await edit(leave, {}, 'leaves', 'approve')).toEqual({ message: 'You may not run "Approve" on this record.' })
+    expect(await edit(ravi.employeeId, { groups: ['team', 'admin'] })).toBe('403 Groups cannot be changed.')
+    expect(await edit(ravi.employeeId, { allowLogin: false })).toBe('403 Allow Login cannot be changed.')
+    expect(await edit(asha, { mobile: '1' })).toBe('403 You may not run "Edit" on this record.')
+    expect(await ravi.apply('leaves', 'approve', leave)).toBe('403 You may not run "Approve" on this record.')
   })
 
   it('is signed in by what his record says, also when a batch made it', async () => {
@@ -60,9 +52,9 @@ describe('an employee without further groups', () => {
     const { body } = await boss.post('/txn/apply', people)
     expect(body.at(-1).message).toMatchObject([{ err: 'The Login Name "asha" is already used.' }])
     expect((await enter('two')).status).toBe(200)
-    await boss.post('/txn/apply', { doctypeId: 'employees', txnId: 'delete', id: asha })
+    await boss.apply('employees', 'delete', asha)
     expect((await enter('asha')).status).toBe(422)
-    const { body: leaves } = await boss.post('/txn/list', { filters: { doctypeId: 'leaves' } })
-    expect(leaves.result[0].attributes.customFields.employeeId[0].attributes.customFields).toEqual({ employeeName: 'Asha' })
+    const [found] = await boss.list('leaves')
+    expect(found.attributes.customFields.employeeId[0].attributes.customFields).toEqual({ employeeName: 'Asha' })
   })
 })

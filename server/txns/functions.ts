@@ -4,6 +4,7 @@
  */
 import type { ServerFunction } from 'core/lib/vyx-doctypes'
 import { createContact, editContacts, importContacts, moveBetweenGroups } from './address-book'
+import { takeCustomer } from './deployment'
 import { createDevice } from './devices'
 import { createGroup, deleteGroups } from './groups'
 import { joinBusinesses, publishFolders } from './partnership'
@@ -25,6 +26,8 @@ const ofKind = (kind: string, run: TxnFunction['run']): TxnFunction => ({ kinds:
 
 /** Work of its own that a folder does not have yet, and does not miss. */
 const nothing = (...kinds: string[]): TxnFunction => ({ kinds, run: async () => [], plain: true })
+
+const deployed: TxnFunction = { kinds: ['allocation', 'attendance'], run: takeCustomer, plain: true }
 
 const later: Later = 'later'
 
@@ -106,11 +109,11 @@ export const txnFunctions: Record<FolderFunction, TxnFunction | Later> = {
   vyx_contracts_create: nothing('contracts'),
   vyx_contracts_edit: nothing('contracts'),
   vyx_contracts_delete: nothing('contracts'),
-  vyx_allocation_create: nothing('allocation'),
-  vyx_allocation_edit: nothing('allocation'),
+  vyx_allocation_create: deployed,
+  vyx_allocation_edit: deployed,
   vyx_allocation_delete: nothing('allocation'),
-  vyx_attendance_create: nothing('attendance'),
-  vyx_attendance_edit: nothing('attendance'),
+  vyx_attendance_create: deployed,
+  vyx_attendance_edit: deployed,
   vyx_attendance_delete: nothing('attendance'),
   vyx_partners_create: nothing('partners'),
   vyx_partners_edit: nothing('partners'),

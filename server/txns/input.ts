@@ -40,11 +40,16 @@ export function nestedInput(input: Values): Values {
   return nested
 }
 
+export const hasPasswords = (folder: Folder, input: Values) => passwordsIn(folder, input).length > 0
+
 /** Hashing takes long, so it happens before the database transaction. */
-export async function hashPasswords({ secret }: Folder, input: Values): Promise<void> {
-  const values = vyxUtility.getObjectValueByKey<Values>(input, 'attributes.customFields')
-  for (const id of secret)
-    if (values && typeof values[id] === 'string' && values[id]) values[id] = new HashedPassword(await hashPassword(values[id]))
+export async function hashPasswords(folder: Folder, input: Values): Promise<void> {
+  for (const [id, password, values] of passwordsIn(folder, input)) values[id] = new HashedPassword(await hashPassword(password))
+}
+
+function passwordsIn({ secret }: Folder, input: Values): [id: string, password: string, values: Values][] {
+  const values = vyxUtility.getObjectValueByKey<Values>(input, 'attributes.customFields') ?? {}
+  return secret.flatMap((id) => (typeof values[id] === 'string' && values[id] ? [[id, values[id], values]] : []))
 }
 
 export function readChanges(folder: Folder, fields: FieldDef[], input: Values): Changes {

@@ -1,5 +1,6 @@
 /** What an administrator arranges with other businesses: folders offered, partners by a code, a business for an account. */
 import { randomBytes } from 'node:crypto'
+import { partnerEnvOf } from 'server/accounts/environment'
 import { unknownPassword } from 'server/accounts/passwords'
 import { idIn, textsIn } from 'server/body'
 import type { Db } from 'server/db'
@@ -8,6 +9,8 @@ import { startBusiness } from 'server/provisioning'
 import type { StoredRecord } from 'server/records/stored-record'
 import { Refusal } from 'server/refusal'
 import { offerFolders } from 'server/settings/offers'
+import type { System } from 'server/system'
+import { type Firm, rule } from './firm'
 import { editRecords } from './record-changes'
 import { accountOfNumber, numberOf, sendLater } from './team'
 import type { TxnRun } from './txn-run'
@@ -42,34 +45,29 @@ async function applyPartnership({ system, db, session, folder, input }: TxnRun):
     [JSON.stringify({ partnershipCode: code }), own],
   )
   if (!issuer) throw new Refusal(422, 'This partnership code is not valid, or was used already.')
-  await addPartner(db, own, issuer.businessId, session.userId)
-  await addPartner(db, issuer.businessId, own, issuer.userId)
+  await addPartner(system, db, own, issuer.businessId, session.userId)
+  await addPartner(system, db, issuer.businessId, own, issuer.userId)
   const message = `${session.env.businessName} is your partner now.`
   await notify(system, db, { type: 'standardMessage', from: { id: own }, attributes: { message } }, [{ userId: issuer.userId }])
   return []
 }
 
 /** As a record of `partners`, whose groups decide what it gets, and as an account of the address book. */
-async function addPartner(db: Db, owner: number, partner: number, createdBy: number) {
-  const values = [owner, partner, createdBy]
-  const other = `(select b.id, b.handle, coalesce(s.value #>> '{name}', b.handle) as name
-    from directory.businesses b left join applications.settings s
-      on s.owner_business_id = b.id and s.business_id = b.id and s.setting_type = 'profile' where b.id = $2) as other`
-  await db.rows(
-    `insert into applications.docs (id, owner_business_id, type, created_by, name, txn_date, attributes)
-     select nextval('applications.ids'), $1, 'partners', $3, name, now(), jsonb_build_object('customFields', jsonb_build_object('bxhandle', handle))
-     from ${other} where not exists (select from applications.docs p where p.owner_business_id = $1 and p.type = 'partners'
-       and p.deleted_at is null and lower(trim(p.attributes #>> '{customFields,bxhandle}')) = lower(other.handle))`,
-    values,
+async function addPartner(system: System, db: Db, owner: number, partner: number, createdBy: number) {
+  const [{ handle, name }] = await db.rows<{ handle: string; name: string }>(
+    `select b.handle, coalesce(s.value #>> '{name}', b.handle) as name
+     from directory.businesses b left join applications.settings s
+       on s.owner_business_id = b.id and s.business_id = b.id and s.setting_type = 'profile' where b.id = $1`,
+    [partner],
   )
-  await db.rows(
-    `insert into applications.addressbook (id, owner_business_id, type, created_by, name, txn_date, attributes)
-     select nextval('applications.ids'), $1, 'accounts', $3, name, now(),
-       jsonb_build_object('type', 'accounts', 'businessId', other.id, 'customFields', '{}'::jsonb)
-     from ${other} where not exists (select from applications.addressbook a where a.owner_business_id = $1 and a.type = 'accounts'
-       and a.deleted_at is null and a.attributes ->> 'businessId' = other.id::text)`,
-    values,
-  )
+  const isKnown = await partnerEnvOf(db, owner, partner)
+  const addTo = async (firm: Firm) => {
+    if (!isKnown) await firm.create('partners', { bxhandle: handle }, { name })
+    const accounts = await firm.find('addressbook', rule`type == "accounts" and businessId == ${partner}`)
+    if (accounts.length) return
+    await firm.create('addressbook', {}, { type: 'accounts', name, attributes: { type: 'accounts', businessId: partner } })
+  }
+  await system.inFirm(owner, addTo, { createdBy, db })
 }
 
 /** Gives an account without a business one of its own, with the same folders as the caller's. */

@@ -11,14 +11,15 @@ import { isEmpty, labelOf, pickedFolder } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 import { computeFields, formFields, judgeFields, runActions, subjectOf, wholeRecord, withDefaults } from './computing'
 import { type Changes, mergeChanges, readChanges } from './input'
+import { guardPeople } from './people-guard'
 import { dropComputed, refuseInvalid, refuseLocked } from './rules'
-import type { TxnRun } from './txn-run'
+import type { RecordRun } from './txn-run'
 
-/** What the function itself decides, whatever was posted. Values of the kind stand under `attributes`. */
-type Given = Partial<Pick<RecordRow, 'id' | 'type' | 'name'>> & { attributes?: Attributes }
+/** What the function itself decides, whatever was posted. Values without a field stand under `attributes`. */
+export type Given = Partial<Pick<RecordRow, 'id' | 'type' | 'name' | 'txnDate' | 'createdBy'>> & { attributes?: Attributes }
 
 /** Makes one new record from the input. */
-export async function createRecord(txn: TxnRun, given: Given = {}): Promise<StoredRecord[]> {
+export async function createRecord(txn: RecordRun, given: Given = {}): Promise<StoredRecord[]> {
   const { folder } = txn
   const fields = formFields(txn)
   const changes = readChanges(folder, fields, txn.input)
@@ -36,7 +37,7 @@ export async function createRecord(txn: TxnRun, given: Given = {}): Promise<Stor
 }
 
 /** Changes the records by the input. */
-export async function editRecords(txn: TxnRun, given: Given = {}): Promise<StoredRecord[]> {
+export async function editRecords(txn: RecordRun, given: Given = {}): Promise<StoredRecord[]> {
   if (!txn.records.length) throw new Refusal(422, 'Choose at least one record.')
   const change = txn.plan.isStep ? moveRecord : editRecord
   const fields = fieldsToChange(txn)
@@ -47,7 +48,7 @@ export async function editRecords(txn: TxnRun, given: Given = {}): Promise<Store
   return keep(txn, rows)
 }
 
-async function editRecord(txn: TxnRun, before: RecordRow, inputFields: FieldDef[], changes: Changes, given: Given): Promise<RecordRow> {
+async function editRecord(txn: RecordRun, before: RecordRow, inputFields: FieldDef[], changes: Changes, given: Given): Promise<RecordRow> {
   const { posted } = changes
   const fields = txn.plan.isBuiltIn ? inputFields : formFields(txn)
   let row = withGiven(mergeChanges(before, changes), given)
@@ -61,7 +62,7 @@ async function editRecord(txn: TxnRun, before: RecordRow, inputFields: FieldDef[
 }
 
 /** A step stores what it assigns and the input that it asks for. Nothing else is computed: prices may have changed since. */
-async function moveRecord(txn: TxnRun, before: RecordRow, asked: FieldDef[], changes: Changes, given: Given): Promise<RecordRow> {
+async function moveRecord(txn: RecordRun, before: RecordRow, asked: FieldDef[], changes: Changes, given: Given): Promise<RecordRow> {
   const after = withGiven(await runActions(txn, mergeChanges(before, changes), txn.input), given)
   if (asked.length) judgeFields(txn, asked, await wholeRecord(txn, after))
   await refuseInvalid(txn, { fields: asked, posted: changes.posted, before, after })
@@ -69,7 +70,7 @@ async function moveRecord(txn: TxnRun, before: RecordRow, asked: FieldDef[], cha
 }
 
 /** Marks the records as deleted. Their unique values are free again. */
-export async function deleteRecords(txn: TxnRun): Promise<StoredRecord[]> {
+export async function deleteRecords(txn: RecordRun): Promise<StoredRecord[]> {
   if (!txn.records.length) throw new Refusal(422, 'Choose at least one record.')
   return keep(
     txn,
@@ -78,23 +79,23 @@ export async function deleteRecords(txn: TxnRun): Promise<StoredRecord[]> {
 }
 
 /** What runs a transaction without a function of its own. Without assignments nothing changes. */
-export async function applyActions(txn: TxnRun): Promise<StoredRecord[]> {
+export async function applyActions(txn: RecordRun): Promise<StoredRecord[]> {
   if (!txn.plan.actions) return txn.records
   return txn.records.length ? editRecords(txn) : createRecord(txn)
 }
 
 /** A built-in transaction takes its whole form, a folder's own only what its actions ask for. */
-function fieldsToChange(txn: TxnRun): FieldDef[] {
+function fieldsToChange(txn: RecordRun): FieldDef[] {
   const { system, folder, plan, txnId } = txn
   if (plan.isBuiltIn) return formFields(txn, txn.records[0])
   return system.doctypes.queryDoctype(folder.args)<FieldDef[]>(folder.id, [{ userInputFields: 1 }], [[{ txnId }]]) ?? []
 }
 
-function rowsOf({ store, records }: TxnRun): RecordRow[] {
+function rowsOf({ store, records }: RecordRun): RecordRow[] {
   return records.map((record) => store.records.originOf(record)!.row)
 }
 
-async function emptyRow({ session, folder, store }: TxnRun, given: Given): Promise<RecordRow> {
+async function emptyRow({ session, folder, store }: RecordRun, given: Given): Promise<RecordRow> {
   const now = new Date().toISOString()
   const { timezone } = folder.values
   return {
@@ -102,7 +103,7 @@ async function emptyRow({ session, folder, store }: TxnRun, given: Given): Promi
     type: given.type ?? folder.id,
     name: null,
     txnDate: folder.row?.disableTxnDateSelection ? now : startOfDay(now, timezone)!,
-    createdBy: session.userId,
+    createdBy: session?.userId ?? null,
     creationDate: now,
     lastModified: now,
     ownerBusinessId: folder.ownerBusinessId,
@@ -112,11 +113,12 @@ async function emptyRow({ session, folder, store }: TxnRun, given: Given): Promi
 }
 
 function withGiven(row: RecordRow, { id: _id, attributes, ...columns }: Given): RecordRow {
-  return { ...row, ...columns, attributes: { ...row.attributes, ...attributes } }
+  const customFields = { ...row.attributes.customFields, ...attributes?.customFields }
+  return { ...row, ...columns, attributes: { ...row.attributes, ...attributes, customFields } }
 }
 
 /** Several records succeed together or not at all, so the refusal says which one it was. */
-async function nameRecord<Result>({ folder, records }: TxnRun, { id }: RecordRow, work: () => Promise<Result>): Promise<Result> {
+async function nameRecord<Result>({ folder, records }: RecordRun, { id }: RecordRow, work: () => Promise<Result>): Promise<Result> {
   try {
     return await work()
   } catch (failure) {
@@ -126,8 +128,10 @@ async function nameRecord<Result>({ folder, records }: TxnRun, { id }: RecordRow
 }
 
 /** Picked records must exist in the picker's folder of the same business. What a record refers to already may be deleted. */
-async function refuseMissingPicks(txn: TxnRun, fields: FieldDef[], { attributes, posted }: Changes) {
-  const { store, folder } = txn
+async function refuseMissingPicks(txn: RecordRun, fields: FieldDef[], { attributes, posted }: Changes) {
+  const { store, folder, session } = txn
+  // The server takes ids from records that it has found.
+  if (!session) return
   const known = new Set(rowsOf(txn).flatMap((row) => [...picksIn(folder, row)].map(([, id]) => id)))
   for (const field of fields.filter((each) => posted.has(fieldId(each)))) {
     const value = attributes.customFields?.[fieldId(field)] ?? attributes[fieldId(field)]
@@ -148,11 +152,11 @@ function picksOf(field: FieldDef, value: unknown): [picker: FieldDef, ids: (numb
     .map((column) => [column, (value as Record<string, never>[]).flatMap((line) => line[fieldId(column)] ?? [])])
 }
 
-/** Hands the rows to the store, after the folder's constraints have passed. */
-async function keep(txn: TxnRun, rows: RecordRow[]): Promise<StoredRecord[]> {
+/** Hands the rows to the store, after the folder's constraints have passed. Every change of a record ends here. */
+async function keep(txn: RecordRun, rows: RecordRow[]): Promise<StoredRecord[]> {
   const { store, folder } = txn
   const lastModified = new Date().toISOString()
-  const kept = rows.map((row) => ({ ...row, lastModified }))
+  const kept = (await guardPeople(txn, rowsOf(txn), rows)).map((row) => ({ ...row, lastModified }))
   for (const row of kept) store.put(folder, row)
   const constraints = folder.row?.constraints?.trim()
   if (constraints) {
@@ -162,7 +166,7 @@ async function keep(txn: TxnRun, rows: RecordRow[]): Promise<StoredRecord[]> {
   return Promise.all(kept.map((row) => (row.deleted ? { id: row.id } : wholeRecord(txn, row))))
 }
 
-async function checkConstraints(txn: TxnRun, constraints: string, rows: RecordRow[]) {
+async function checkConstraints(txn: RecordRun, constraints: string, rows: RecordRow[]) {
   const { db, folder } = txn
   const fields = uniqueFields(folder.args, folder)
   const taken = fields.length

@@ -9,7 +9,7 @@ import { Refusal } from 'server/refusal'
 import { formFields, judgeFields, wholeRecord } from './computing'
 import { openRow, readValue, writeValue } from './input'
 import { computedFields, stepsOfField } from './txn-plan'
-import type { TxnRun } from './txn-run'
+import type { RecordRun } from './txn-run'
 
 interface Change {
   fields: FieldDef[]
@@ -20,10 +20,10 @@ interface Change {
 }
 
 /** What was sent for a field that the folder computes counts only where the form lets it be entered. */
-export async function dropComputed(txn: TxnRun, { fields, posted, before, after }: Change): Promise<RecordRow> {
+export async function dropComputed(txn: RecordRun, { fields, posted, before, after }: Change): Promise<RecordRow> {
   const computed = computedFields(txn.folder)
   const sent = fields.filter((field) => posted.has(fieldId(field)) && computed.has(fieldId(field)))
-  if (!sent.length) return after
+  if (!txn.session || !sent.length) return after
   judgeFields(txn, sent, await wholeRecord(txn, before ?? after))
   const row = openRow(after)
   for (const field of sent) {
@@ -33,8 +33,9 @@ export async function dropComputed(txn: TxnRun, { fields, posted, before, after 
 }
 
 /** A field that a step assigns changes only through that step, and a locked one not at all. */
-export async function refuseLocked(txn: TxnRun, change: Change): Promise<void> {
-  const { folder, plan } = txn
+export async function refuseLocked(txn: RecordRun, change: Change): Promise<void> {
+  const { folder, plan, session } = txn
+  if (!session) return
   const computed = computedFields(folder)
   const assigned = new Set(plan.assigned.map((each) => each.fieldId))
   for (const field of change.fields) {
@@ -45,7 +46,7 @@ export async function refuseLocked(txn: TxnRun, change: Change): Promise<void> {
   }
 }
 
-async function isLockedOnEdit(txn: TxnRun, { before, after }: Change, field: FieldDef): Promise<boolean> {
+async function isLockedOnEdit(txn: RecordRun, { before, after }: Change, field: FieldDef): Promise<boolean> {
   if (!before || vyxUtility.isEqual(readValue(before, field), readValue(after, field))) return false
   if (stepsOfField(txn.system.doctypes, txn.folder, fieldId(field)).length) return true
   if (!field.readonly) return false
@@ -54,8 +55,8 @@ async function isLockedOnEdit(txn: TxnRun, { before, after }: Change, field: Fie
   return judged.readonly === true
 }
 
-/** A new record may begin where a step of the caller would take it: administrators enter approved leaves. */
-async function isLockedOnCreate(txn: TxnRun, { after }: Change, field: FieldDef): Promise<boolean> {
+/** A new record may begin where a mere step of the caller would take it: administrators enter approved leaves. */
+async function isLockedOnCreate(txn: RecordRun, { after }: Change, field: FieldDef): Promise<boolean> {
   const { system, folder } = txn
   const steps = stepsOfField(system.doctypes, folder, fieldId(field))
   if (!steps.length) return false
@@ -65,17 +66,20 @@ async function isLockedOnCreate(txn: TxnRun, { after }: Change, field: FieldDef)
   const beginning = openRow(after)
   writeValue(beginning, field, first)
   const permitted = permittedTxns(system.doctypes, folder.args, folder.id, await wholeRecord(txn, beginning))
-  return !steps.some(
-    ({ txnId, constant }) => permitted.has(txnId) && (constant === undefined || storedResult(field, constant, folder.values) === value),
-  )
+  const leadsThere = (constant: unknown) => constant === undefined || storedResult(field, constant, folder.values) === value
+  return !steps.some(({ txnId, doesMore, constant }) => permitted.has(txnId) && !doesMore && leadsThere(constant))
 }
 
-/** On an edit only what it touched or made invalid counts. */
-export async function refuseInvalid(txn: TxnRun, { fields, posted, before, after }: Change): Promise<void> {
+/**
+ * On an edit only what it touched or made invalid counts. Of the server's own work only what it gives: nobody could fill in
+ * what a firm asks for besides.
+ */
+export async function refuseInvalid(txn: RecordRun, { fields, posted, before, after }: Change): Promise<void> {
   const found = invalidFields(fields, after)
   if (!found.length) return
-  const known = before ? await invalidBefore(txn, before) : new Set()
-  const counting = found.filter(({ field, column }) => posted.has(fieldId(field)) || !known.has(column ?? field.id))
+  const known = before && txn.session ? await invalidBefore(txn, before) : new Set()
+  const counts = ({ field, column }: Invalid) => posted.has(fieldId(field)) || (txn.session && !known.has(column ?? field.id))
+  const counting = found.filter(counts)
   const messages = counting.map(({ field, message }) => message || `${labelOf(field)} is not valid.`)
   if (messages.length) throw new Refusal(422, [...new Set(messages)].join('\n'))
 }
@@ -99,7 +103,7 @@ function invalidFields(fields: FieldDef[], row: RecordRow): Invalid[] {
     })
 }
 
-async function invalidBefore(txn: TxnRun, before: RecordRow): Promise<Set<string | undefined>> {
+async function invalidBefore(txn: RecordRun, before: RecordRow): Promise<Set<string | undefined>> {
   const fields = formFields(txn)
   judgeFields(txn, fields, await wholeRecord(txn, before))
   return new Set(invalidFields(fields, before).map(({ field, column }) => column ?? field.id))

@@ -3,10 +3,9 @@ import { disableAccounts, enableAccounts } from 'server/accounts/account-changes
 import type { Db } from 'server/db'
 import { notify } from 'server/notifications'
 import { india, plainNumber } from 'server/outbox/countries'
-import { startOfDay } from 'server/records/dates'
-import { type FolderPlan, folderPlan } from 'server/records/folder-plan'
 import type { StoredRecord } from 'server/records/stored-record'
 import { Refusal } from 'server/refusal'
+import { type Firm, firmOf, rule } from './firm'
 import { editRecords } from './record-changes'
 import type { TxnRun } from './txn-run'
 
@@ -38,7 +37,10 @@ export async function acceptInvitation(txn: TxnRun) {
   if (session.businessId !== undefined && session.businessId !== folder.ownerBusinessId) {
     throw new Refusal(422, 'You belong to a business already. Leave it before you join another one.')
   }
-  if (session.businessId === undefined) await addEmployee(txn, records[0], session.userId)
+  if (session.businessId === undefined) {
+    const author = { createdBy: session.userId, db: txn.db }
+    await txn.system.inFirm(folder.ownerBusinessId, (firm) => addEmployee(firm, records[0], session.userId), author)
+  }
   return changeStatus(txn, 'accepted', { userId: session.userId })
 }
 
@@ -61,7 +63,7 @@ async function addByAdministrator(txn: TxnRun, member: StoredRecord): Promise<nu
   const account = (await accountsOf(txn.db, numberOf(member))).find(({ businessId }) => businessId === null)
   if (account?.hasPassword) throw new Refusal(422, `${member.name} has to accept the invitation himself.`)
   const userId = account?.id ?? (await txn.store.drawIds(1))[0]
-  await addEmployee(txn, member, userId)
+  await addEmployee(firmOf(txn), member, userId)
   return userId
 }
 
@@ -79,18 +81,15 @@ export async function terminateTeam(txn: TxnRun) {
 
 /** Puts people into a group or takes them out, here and in their records in `employees`, which give them their rights. */
 export async function changeGroups(txn: TxnRun, change: (groups: string[]) => string[]) {
-  const { store, records } = txn
-  const employees = await employeesOf(txn)
-  const present = employees && userIdsOf(txn).length ? await store.lock(employees, userIdsOf(txn)) : []
-  for (const row of present) {
-    const { customFields } = row.attributes
-    const groups = change((customFields?.groups as string[] | undefined) ?? [])
-    store.put(employees!, { ...row, attributes: { ...row.attributes, customFields: { ...customFields, groups } } })
-  }
   const changed: StoredRecord[] = []
-  for (const record of records) {
+  for (const record of txn.records) {
     const groups = change((record.groups as string[] | null | undefined) ?? [])
     changed.push(...(await editRecords({ ...txn, records: [record], input: {} }, { attributes: { groups } })))
+  }
+  const firm = firmOf(txn)
+  for (const employee of await firm.find('employees', rule`id containedIn ${userIdsOf(txn)}`)) {
+    const groups = employee.attributes.customFields.groups as string[] | undefined
+    await firm.edit('employees', [employee], { groups: change(groups ?? []) })
   }
   return changed
 }
@@ -149,36 +148,10 @@ function accountsOf(db: Db, { mobile, mobileCountryId }: MobileNumber): Promise<
   )
 }
 
-/** Of the business whose team it is, also for somebody who does not belong to it yet. */
-async function employeesOf({ system, db, folder, session }: TxnRun): Promise<FolderPlan | null> {
-  const businessId = folder.ownerBusinessId
-  const bsettings = await system.settings.treeOf(db, businessId)
-  return folderPlan(system.doctypes, { businessId, bsettings, env: session.env }, 'employees')
-}
-
-async function addEmployee(txn: TxnRun, member: StoredRecord, userId: number) {
-  const { store, folder } = txn
-  const employees = await employeesOf(txn)
-  if (!employees) throw new Refusal(422, 'This business has no employees.')
-  const number = numberOf(member)
-  const now = new Date().toISOString()
-  const customFields = {
-    employeeName: member.name,
-    groups: (member.groups as string[] | null | undefined) ?? ['team'],
-    allowLogin: true,
-    emailId: member.emailId,
-    ...(number.mobile && number),
-  }
-  store.put(employees, {
-    id: userId,
-    type: 'employees',
-    name: number.mobile || null,
-    txnDate: startOfDay(now, folder.values.timezone) ?? now,
-    createdBy: userId,
-    creationDate: now,
-    lastModified: now,
-    ownerBusinessId: folder.ownerBusinessId,
-    deleted: false,
-    attributes: { customFields },
-  })
+/** His login name is his number, until he chooses another. */
+function addEmployee(firm: Firm, member: StoredRecord, id: number) {
+  const { name, emailId, groups } = member as StoredRecord & { emailId?: string; groups?: string[] }
+  const { mobile, mobileCountryId } = numberOf(member)
+  const values = { employeeName: name, groups: groups ?? undefined, allowLogin: true, emailId, mobile }
+  return firm.create('employees', values, { id, name: mobile || null, attributes: { customFields: { mobileCountryId } } })
 }

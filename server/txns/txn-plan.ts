@@ -15,6 +15,8 @@ export interface TxnPlan {
   assigned: Assignment[]
   /** Moves the record on: it stores what it assigns and the input that it asks for, and computes nothing anew. */
   isStep: boolean
+  /** It does more than its actions tell, such as making an employee of an applicant. */
+  doesMore: boolean
 }
 
 interface Assignment {
@@ -42,11 +44,15 @@ function txnPlans(doctypes: VyxDoctypes, { args, id }: Folder): Map<string, TxnP
   })
 }
 
-function planOf({ id: txnId, label, system, actions: stored }: TxnDef, folderId: string): TxnPlan {
+/** These store the record, and nothing else. */
+const storing = ['vyx_apply_txn_batchexpr', 'vyx_docs_txn_edit', 'vyx_tracking_txn_edit']
+
+function planOf({ id: txnId, label, system, actions: stored, txnServerHandler }: TxnDef, folderId: string): TxnPlan {
   const text = writtenText(stored)
   const { actions, assigned } = text?.trim() ? readActions(text, folderId) : { assigned: [] }
   const isStep = !forms.includes(txnId) && assigned.some(({ isAsked }) => !isAsked)
-  return { txnId, label: label || txnId, isBuiltIn: system === true, actions, assigned, isStep }
+  const doesMore = Boolean(txnServerHandler) && !storing.includes(txnServerHandler!)
+  return { txnId, label: label || txnId, isBuiltIn: system === true, actions, assigned, isStep, doesMore }
 }
 
 /** The words that stand for input and numbers are written out, so that the text can run as one. */
@@ -72,8 +78,7 @@ function constantOf({ value = '' }: ExprNode): unknown {
   return { true: true, false: false, null: null }[literal] ?? literalNumber(literal)
 }
 
-interface Step {
-  txnId: string
+interface Step extends Pick<TxnPlan, 'txnId' | 'doesMore'> {
   constant?: unknown
 }
 
@@ -81,8 +86,8 @@ interface Step {
 export function stepsOfField(doctypes: VyxDoctypes, folder: Folder, id: string): Step[] {
   return [...txnPlans(doctypes, folder).values()]
     .filter(({ isStep }) => isStep)
-    .flatMap(({ txnId, assigned }) =>
-      assigned.filter((each) => !each.isAsked && each.fieldId === id).map(({ constant }) => ({ txnId, constant })),
+    .flatMap(({ txnId, doesMore, assigned }) =>
+      assigned.filter((each) => !each.isAsked && each.fieldId === id).map(({ constant }) => ({ txnId, doesMore, constant })),
     )
 }
 

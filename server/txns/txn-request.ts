@@ -3,10 +3,13 @@ import type { TxnDef } from 'core/lib/vyx-doctypes'
 import type { Session } from 'server/accounts/sessions'
 import { idIn, recordIn, textsIn } from 'server/body'
 import { type Folder, openFolder } from 'server/records/folder'
+import { createRecordStore } from 'server/records/record-store'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { type FolderFunction, txnFunctions } from './functions'
-import { hashPasswords, nestedInput } from './input'
+import { hashPasswords, hasPasswords, nestedInput } from './input'
+import { refuseForeignPassword } from './people-guard'
+import { readRecords, refuseUnpermitted } from './permission'
 import { type TxnPlan, txnPlan } from './txn-plan'
 import type { TxnFunction } from './txn-run'
 
@@ -43,17 +46,28 @@ export function requestReader(system: System, session: Session, usualFolder?: st
     if (folder.row?.enabled === false && !readingTxns.includes(txnId)) throw new Refusal(422, `"${folder.label}" is switched off.`)
     // Contacts are imported as a list.
     const input = nestedInput(Array.isArray(userInput) ? { list: userInput } : recordIn(userInput ?? {}))
-    await hashPasswords(folder, input)
+    // A copy may still carry the id of its original.
+    const ids = txnId === 'create' ? [] : idsOf(folder, id)
+    if (hasPasswords(folder, input)) {
+      await refuseEarly(system, session, folder, plan, ids)
+      await hashPasswords(folder, input)
+    }
     return {
       folder,
       plan,
-      // A copy may still carry the id of its original.
-      ids: txnId === 'create' ? [] : idsOf(folder, id),
+      ids,
       input,
       reqId: reqId === undefined || reqId === null ? undefined : String(idIn(reqId)),
       functions: functionsOf(system, folder, plan),
     }
   }
+}
+
+/** Hashing takes a tenth of a second for each password, which nobody gets who is refused anyway. */
+async function refuseEarly(system: System, session: Session, folder: Folder, plan: TxnPlan, ids: (number | string)[]) {
+  refuseForeignPassword(session, folder, ids)
+  const store = createRecordStore(system.doctypes, folder.args, { db: system.db })
+  refuseUnpermitted(system, session, folder, plan, ids.length ? await readRecords(store, folder, ids) : [])
 }
 
 export const readingTxns = ['view', 'list']

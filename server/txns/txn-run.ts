@@ -6,12 +6,13 @@ import type { StoredRecord } from 'server/records/stored-record'
 import type { System } from 'server/system'
 import type { TxnPlan } from './txn-plan'
 
-/** One transaction on records of a folder, which its caller may run. */
-export interface TxnRun {
+/** Work on records of a folder. */
+export interface RecordRun {
   system: System
   /** The open database transaction; in a batch a savepoint of it. */
   db: Db
-  session: Session
+  /** Whose rights count. None marks the server's own work, which may also change what is locked for people. */
+  session?: Session
   folder: Folder
   txnId: string
   /** The stored records that it is about: locked, whole, in the order of the request. None for a new one. */
@@ -22,6 +23,11 @@ export interface TxnRun {
   plan: TxnPlan
   /** How the records of the business are read and written. */
   store: RecordStore
+}
+
+/** A transaction that somebody runs, and may run. */
+export interface TxnRun extends RecordRun {
+  session: Session
   /** Runs when everything is stored. A failure is logged. */
   afterCommit(work: () => Promise<unknown>): void
 }

@@ -6,13 +6,12 @@ import { createAnswers } from 'server/records/answers'
 import type { Folder } from 'server/records/folder'
 import { createRecordStore, type RecordStore } from 'server/records/record-store'
 import type { Connection } from 'server/records/records'
-import { permittedTxns } from 'server/records/rights'
 import type { StoredRecord } from 'server/records/stored-record'
 import type { RecordRow } from 'server/records/tables'
-import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { mergeChanges, readChanges } from './input'
 import { claimRequest, settleRequest } from './offline-requests'
+import { readRecords, refuseUnpermitted } from './permission'
 import { readingTxns, type TxnRequest } from './txn-request'
 
 export interface Workshop {
@@ -48,7 +47,7 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
     const key = `${folder.ownerBusinessId}/${folder.args.shared}`
     const known = benches.get(key)
     if (known) return known
-    const store = createRecordStore(system.doctypes, folder.args, session, connection)
+    const store = createRecordStore(system.doctypes, folder.args, connection, session)
     const bench = { store, answerOf: createAnswers(system.doctypes, folder, store.records) }
     benches.set(key, bench)
     return bench
@@ -156,42 +155,5 @@ function expectedRow({ userId }: Session, { folder, input }: TxnRequest): Record
     return [mergeChanges(empty, readChanges(folder, folder.fields, input))]
   } catch {
     return []
-  }
-}
-
-async function readRecords(store: RecordStore, folder: Folder, ids: (number | string)[]): Promise<StoredRecord[]> {
-  const rows = await store.lock(folder, ids)
-  if (rows.length < ids.length) throw missingRecord()
-  await store.records.follow(folder, rows)
-  return rows.map((row) => store.records.whole(folder, row))
-}
-
-/** With these a person answers for himself. He is known by his number, and anybody may enter any number as his own. */
-const personalTxns = ['teamAccept', 'teamDecline', 'teamQuit']
-
-const isHimself = ({ userId, verifiedMobile }: Session, record: StoredRecord) =>
-  verifiedMobile !== undefined || Number(record.userId) === userId
-
-const missingRecord = () => new Refusal(422, 'This record does not exist.')
-
-/** A right to print or delete opens no record that its caller may neither view nor list. */
-function refuseUnpermitted(
-  { doctypes }: System,
-  session: Session,
-  { args, id: folderId, label: folder, kind }: Folder,
-  { txnId, label }: TxnRequest['plan'],
-  records: StoredRecord[],
-) {
-  if (!records.length && !permittedTxns(doctypes, args, folderId).has(txnId))
-    throw new Refusal(403, `You may not run "${label}" in "${folder}".`)
-  // A contact tests for itself who it is: a person answers his invitation, and edits his own entry.
-  const knowsItsPeople = kind === 'addressbook'
-  for (const record of records) {
-    const permitted = permittedTxns(doctypes, args, folderId, record)
-    const isVisible = permitted.has('view') || permitted.has('list') || knowsItsPeople
-    if (permitted.has(txnId) && isVisible && (!personalTxns.includes(txnId) || isHimself(session, record))) continue
-    if (args.shared && !isVisible) throw missingRecord()
-    const place = records.length > 1 ? `${folder} ${record.id}` : 'this record'
-    throw new Refusal(403, `You may not run "${label}" on ${place}.`)
   }
 }

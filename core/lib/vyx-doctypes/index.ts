@@ -13,6 +13,7 @@ export { type ServerFunction, serverFunctions } from 'core/brxl/components/txns/
 export { writtenText } from 'core/brxl/components/written-texts'
 export { undeclaredValues } from 'core/brxl/templates/folders/starter-folders/undeclared-values'
 export {
+  deliveredDefinition,
   type FolderReferences,
   folderIdProblem,
   folderReferences,

@@ -1,4 +1,5 @@
 /** What a new business receives, and what follows from changes to its modules and folders. Everything here only computes. */
+export { deliveredDefinition } from './delivered-definition'
 export { folderIdProblem } from './folder-id'
 export { type FolderReferences, folderReferences } from './folder-references'
 export { type ModuleChoice, moduleEdits } from './modules'

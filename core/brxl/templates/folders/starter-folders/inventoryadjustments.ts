@@ -21,6 +21,7 @@ import {
   onePicked,
   optionalChoice,
   productColumns,
+  requiredType,
   step,
   stockShown,
   stockTxns,
@@ -47,7 +48,7 @@ export const inventoryAdjustments = starterFolder(() => ({
   },
 
   fields: [
-    select('adjustmentType', 'Adjustment Type', 'adjustmentTypes', choice),
+    select('adjustmentType', 'Adjustment Type', 'adjustmentTypes', { ...choice, ...requiredType('adjustmentType') }),
     text('issueNo', 'Issue Number', {
       ...onBoth,
       expr: takenFrom('inventoryIssue', 'issueNo', isReturn),

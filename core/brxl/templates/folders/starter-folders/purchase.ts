@@ -8,6 +8,7 @@ import {
   onePicked,
   optionalChoice,
   productColumns,
+  requiredType,
   step,
   stockShown,
   stockTxns,
@@ -34,7 +35,7 @@ export const purchase = starterFolder(() => ({
   },
 
   fields: [
-    select('purchaseType', 'Purchase Type', 'purchaseTypes', choice),
+    select('purchaseType', 'Purchase Type', 'purchaseTypes', { ...choice, ...requiredType('purchaseType') }),
     picker('purchaseOrder', 'Purchase Order', 'purchaseOrders', {
       ...onePicked,
       ...onReturns,

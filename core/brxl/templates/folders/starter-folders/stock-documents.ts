@@ -35,6 +35,9 @@ export const onePicked = {
 
 export const optionalChoice = { ...inFiltersAndReports, valueField: 'id', notnull: false, absolute: false }
 
+/** A document that is neither the one nor the other could never be changed. */
+export const requiredType = (id: string) => ({ validExpr: `${id}.id != null`, validFailMsg: 'Choose a type.' })
+
 /** The columns of a line. `leavesStock` is the condition under which its goods go out, so that there must be enough of them. */
 export function productColumns({ price, sums, leavesStock }: { price: FieldDef; sums: FieldDef[]; leavesStock: string }): FieldDef[] {
   const column = { ...inFiltersAndReports, format: '%.2f' }

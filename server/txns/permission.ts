@@ -1,0 +1,47 @@
+/** Whether somebody may run a transaction on the records that he names. */
+import type { Session } from 'server/accounts/sessions'
+import type { Folder } from 'server/records/folder'
+import type { RecordStore } from 'server/records/record-store'
+import { permittedTxns } from 'server/records/rights'
+import type { StoredRecord } from 'server/records/stored-record'
+import { Refusal } from 'server/refusal'
+import type { System } from 'server/system'
+import type { TxnPlan } from './txn-plan'
+
+/** The records of a request, whole and locked. */
+export async function readRecords(store: RecordStore, folder: Folder, ids: (number | string)[]): Promise<StoredRecord[]> {
+  const rows = await store.lock(folder, ids)
+  if (rows.length < ids.length) throw missingRecord()
+  await store.records.follow(folder, rows)
+  return rows.map((row) => store.records.whole(folder, row))
+}
+
+/** With these a person answers for himself. He is known by his number, and anybody may enter any number as his own. */
+const personalTxns = ['teamAccept', 'teamDecline', 'teamQuit']
+
+const isHimself = ({ userId, verifiedMobile }: Session, record: StoredRecord) =>
+  verifiedMobile !== undefined || Number(record.userId) === userId
+
+const missingRecord = () => new Refusal(422, 'This record does not exist.')
+
+/** A right to print or delete opens no record that its caller may neither view nor list. */
+export function refuseUnpermitted(
+  { doctypes }: System,
+  session: Session,
+  { args, id: folderId, label: folder, kind }: Folder,
+  { txnId, label }: TxnPlan,
+  records: StoredRecord[],
+) {
+  if (!records.length && !permittedTxns(doctypes, args, folderId).has(txnId))
+    throw new Refusal(403, `You may not run "${label}" in "${folder}".`)
+  // A contact tests for itself who it is: a person answers his invitation, and edits his own entry.
+  const knowsItsPeople = kind === 'addressbook'
+  for (const record of records) {
+    const permitted = permittedTxns(doctypes, args, folderId, record)
+    const isVisible = permitted.has('view') || permitted.has('list') || knowsItsPeople
+    if (permitted.has(txnId) && isVisible && (!personalTxns.includes(txnId) || isHimself(session, record))) continue
+    if (args.shared && !isVisible) throw missingRecord()
+    const place = records.length > 1 ? `${folder} ${record.id}` : 'this record'
+    throw new Refusal(403, `You may not run "${label}" on ${place}.`)
+  }
+}
