@@ -13,6 +13,8 @@ test.each([
   [{ msgTemplate: 'Visit {{site}}{{missing}}', site: 'South' }, 'Visit South'],
   ['{"site":"North gate"}', undefined],
   ['42', '42'],
+  [undefined, undefined],
+  [null, undefined],
 ])('vyxCompile fills %o', (message, text) => {
   expect(vyxCompile!(message)).toBe(text)
 })

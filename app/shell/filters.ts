@@ -13,6 +13,7 @@ export function createFilters({ config, vyxShell }: Pick<Services, 'config' | 'v
 
 /** Fills the `msgTemplate` of a message with the message's other values. A plain text is a template itself. */
 function fillMessage(message: unknown, webServerBaseUrl: string): string | undefined {
+  if (message === undefined || message === null) return undefined
   const { msgTemplate, ...values } = typeof message === 'string' ? readMessage(message) : (message as Message)
   return msgTemplate === undefined ? undefined : vyxTemplate.processTemplate(msgTemplate, { ...values, webServerBaseUrl })
 }

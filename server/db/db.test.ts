@@ -55,6 +55,15 @@ describe.each(testEngines)('the database on %s', (engine) => {
     expect(await ids()).toEqual([])
   })
 
+  it('serves the next one after a document with too many levels', async () => {
+    const read = (on: Db) => on.rows('select $1::jsonb', ['['.repeat(20_000) + ']'.repeat(20_000)]).catch(() => {})
+    await db.transaction(read).catch(() => {})
+    await db.transaction((t) => insert(t, 1))
+    await read(db)
+    await db.transaction((t) => insert(t, 2))
+    expect(await ids()).toEqual([1, 2])
+  })
+
   it('takes work that runs side by side or is not awaited into the transaction', async () => {
     await db.transaction(async (t) => {
       const inner = t.transaction((i) => insert(i, 1).then(fail)).catch(() => {})

@@ -26,14 +26,19 @@ export async function openEmbedded({ folder, copyOf }: EmbeddedOptions): Promise
   return {
     query: async <Row>(sql: string, values: unknown[]) => (await pglite.query<Row>(sql, values)).rows,
     transaction: (work) =>
-      pglite.transaction((transaction) =>
-        work({
-          query: async <Row>(sql: string, values?: unknown[]) => (await transaction.query<Row>(sql, values)).rows,
-          async script(sql) {
-            await transaction.exec(sql)
-          },
+      pglite
+        .transaction((transaction) =>
+          work({
+            query: async <Row>(sql: string, values?: unknown[]) => (await transaction.query<Row>(sql, values)).rows,
+            async script(sql) {
+              await transaction.exec(sql)
+            },
+          }),
+        )
+        .catch(async (failure) => {
+          if (leftOpen.includes(failure?.code)) await pglite.exec('rollback')
+          throw failure
         }),
-      ),
     async close() {
       await endHousekeeping()
       await pglite.close()
@@ -42,6 +47,12 @@ export async function openEmbedded({ folder, copyOf }: EmbeddedOptions): Promise
     copy: () => pglite.dumpDataDir('none'),
   }
 }
+
+/**
+ * A statement or document with thousands of levels overflows the engine's stack. It then forgets to end the transaction, and
+ * would refuse everybody's from then on.
+ */
+const leftOpen = ['24000', '25P02', '26000']
 
 /** The embedded engine leaves out fsync by itself. With it an acknowledged commit survives a power cut. */
 function durable(folder: string): PGliteOptions {

@@ -129,7 +129,8 @@ function conditionOf({ doctypes, folder, mayView, isHidden }: ListContext, text:
   try {
     condition = booleanCondition(doctypes, args, id, text)
   } catch (failure) {
-    throw new Refusal(422, `This filter cannot be read. ${failure instanceof Error ? failure.message : failure}`)
+    const reason = failure instanceof RangeError ? 'It has too many brackets inside each other.' : (failure as Error).message
+    throw new Refusal(422, `This filter cannot be read. ${reason}`)
   }
   const hidden = fieldsRead(doctypes, args, id, text).filter(([folderId, field]) => isHidden(folderId, field))
   if (hidden.some(([folderId]) => folderId !== id)) throw new Refusal(422, unusableFilter)
@@ -143,7 +144,7 @@ export function listOrder(context: ListContext, { orderBy, orderDir }: Filters):
   const { folder, mayView, fields } = context
   if (isEmpty(orderBy)) return folder.table.named ? 'creation_date desc, id' : 'id desc'
   const field = fields.find((each) => [fieldId(each), fieldPath(each)].includes(String(orderBy)))
-  if (!field) throw new Refusal(422, `This list cannot be ordered by "${orderBy}".`)
+  if (!field) throw new Refusal(422, `This list cannot be ordered by ${typeof orderBy === 'object' ? 'a record' : `"${orderBy}"`}.`)
   const direction = orderDir === 'desc' ? 'desc' : 'asc'
   if (fieldId(field) === 'id') return `id ${direction}`
   const place = (!isCustom(field) && columnOrders[fieldId(field)]) || storedOrder(context, field)

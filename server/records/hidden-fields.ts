@@ -10,8 +10,8 @@ import { mayOnAll, ruleCondition } from './rights'
 import { shownFields } from './shown-fields'
 import { pickedFolder } from './values'
 
-/** Values that can be guessed bit by bit. Choices from a list tell little, and pickers narrow their records by them. */
-const guessedTypes = ['text', 'tel', 'textarea', 'number', 'date', 'range']
+/** Choices tell little, and pickers narrow their records by them. Everything else can be guessed bit by bit. */
+const choiceTypes = ['select', 'docpicker', 'radio', 'switch', 'categories']
 const columns = ['id', 'name', 'txnDate', 'createdBy']
 
 /** Tells the hidden fields of a business's folders for one caller. */
@@ -20,7 +20,7 @@ export function hiddenFields(doctypes: VyxDoctypes, args: DoctypeArgs): (folderI
 
   return (folderId, field) => {
     const id = fieldId(field)
-    if (columns.includes(id) || !guessedTypes.includes(field.type ?? 'text')) return false
+    if (columns.includes(id) || choiceTypes.includes(field.type ?? 'text')) return false
     if (!visible.has(folderId)) visible.set(folderId, visibleIn(folderId))
     const shown = visible.get(folderId)
     return shown !== 'all' && !shown?.has(id)

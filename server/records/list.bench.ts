@@ -39,10 +39,10 @@ await fill('visits', 100_000, `'{}'`)
 await fill('visitsOfCustomers', 1000, `jsonb_build_object('customerId', jsonb_build_array(${first} + n % 100))`)
 await db.rows('vacuum analyze applications.docs')
 
-const pageOf = async (id: string, offset: number, caller = session) => {
+const pageOf = async (id: string, offset: number, caller = session, filters = {}) => {
   const found = await findSession(test.system, caller)
   const folder = await openFolder(test.system, found!, id)
-  return () => listRecords(test.system, found!, folder, { filters: {}, page: { offset, limit: 500, rowCount: 100_000 } })
+  return () => listRecords(test.system, found!, folder, { filters, page: { offset, limit: 500, rowCount: 100_000 } })
 }
 const select = (offset: number) =>
   db.rows(
@@ -55,6 +55,7 @@ const page = await pageOf('visits', 500)
 const pageWithReferences = await pageOf('visitsOfCustomers', 500)
 const ownPage = await pageOf('visits', 500, ravi.session)
 const lastPage = await pageOf('visits', 99_500)
+const pageByName = await pageOf('visits', 500, session, { orderBy: 'name' })
 
 describe('an early page of 100,000 records', () => {
   bench('the list', async () => void (await page()))
@@ -74,4 +75,9 @@ describe('a page', () => {
 describe('a page of a list', () => {
   bench('narrowed by the rule of "view"', async () => void (await ownPage()))
   bench('of all records', async () => void (await page()))
+})
+
+describe('a further page of 100,000 records', () => {
+  bench('by name', async () => void (await pageByName()))
+  bench('of the newest', async () => void (await page()))
 })

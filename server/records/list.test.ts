@@ -15,6 +15,7 @@ const customField: Record<string, FieldDef> = {
   due: { type: 'date', label: 'Due' },
   period: { type: 'range', label: 'Period', rangeType: 'date' },
   status: { type: 'select', label: 'Status', datasource: 'status' },
+  gear: { type: 'categories', label: 'Gear' },
   tags: { type: 'select', label: 'Tags', datasource: 'status', allowMultiple: true },
   customerId: { type: 'docpicker', label: 'Customer', datasource: 'customers', textFields: { name: true, city: true } },
   lines: {
@@ -59,6 +60,7 @@ const settings = {
         city: { type: 'text', label: 'City' },
         account: { type: 'text', label: 'Account' },
         managerId: { type: 'docpicker', label: 'Manager', datasource: 'customers' },
+        banks: { type: 'recordset', label: 'Banks', recordDef: [{ id: 'number', type: 'text', label: 'Number' }] },
       },
       txn: { view: { id: 'view', system: true, permissions: isAdmin }, list: { id: 'list', system: true, permissions: isAdmin } },
       referencedBy: [{ type: 'docpicker' as const, path: 'attributes.customFields.customerId', doctypeId: 'visits' }],
@@ -100,6 +102,7 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
           due: '2024-01-30T18:30:00.000Z',
           period: { min: '2024-01-30T18:30:00.000Z' },
           status: 'open',
+          gear: ['Clothes', 'Boots'],
           tags: ['open', 'done'],
           customerId: [mill],
           lines: [{ qty: 1 }, { qty: 2, siteId: [mill] }],
@@ -116,7 +119,7 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
         name: '100 done',
         txnDate: '2024-02-28T18:30:00.000Z',
         createdBy: boss.employeeId,
-        customFields: { urgent: false, tags: ['done'] },
+        customFields: { urgent: false, tags: ['done'], gear: ['Clothes', 'Caps'] },
       },
     ])
   })
@@ -170,6 +173,8 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
     [{ status: ['open', 'gone'] }, [1, 0]],
     [{ attributes: { customFields: { status: { id: 'open', label: 'Open' } } } }, [0]],
     [{ tags: ['done'] }, [2, 0]],
+    [{ gear: ['Clothes'] }, [2, 0]],
+    [{ gear: ['Clothes', 'Boots'] }, [0]],
     [{ customerId: [{ id: 0 }], name: '' }, []],
     [{ 'lines.qty': 2 }, [0]],
     [{ attributes: { customFields: { lines: { qty: 3 } } } }, []],
@@ -177,6 +182,9 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
     [{ runs: { month: 3, year: 2024 } }, []],
     [{ brixel: 'customerId[0].city == "Pune"' }, [0]],
     [{ brixel: 'rate > 10' }, [1]],
+    [{ brixel: 'some(lines, [a], some(lines, [b], a.qty + b.qty > 3))' }, [0]],
+    [{ brixel: 'every(lines, [a], a.qty > 0)' }, [0]],
+    [{ brixel: `${'rate == 1 or '.repeat(500)}rate == 5` }, [0]],
     [{ brixel: ' ', status: null, tags: [], gridCols: [1], template: 'vgrid' }, [2, 1, 0]],
     [{ orderBy: 'rate' }, [0, 1, 2]],
     [{ orderBy: 'rate', orderDir: 'desc' }, [1, 0, 2]],
@@ -187,11 +195,20 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
     [{ orderBy: 'status' }, [0, 1, 2]],
     [{ orderBy: 'tags' }, [0, 2, 1]],
     [{ orderBy: 'nothing' }, 'This list cannot be ordered by "nothing".'],
+    [{ orderBy: { id: 1 } }, 'This list cannot be ordered by a record.'],
     [{ rate: 'many' }, 'Rate is not a number.'],
     [{ due: 'soon' }, 'Due is not a date.'],
     [{ due: '2024-02-30' }, 'Due is not a date.'],
     [{ id: 'x' }, 'This id is not a number.'],
     [{ brixel: 'rate >' }, expect.stringMatching(/^This filter cannot be read. /)],
+    [
+      { brixel: 'some(lines, [a], some(lines, [b], some(lines, [c], a.qty + b.qty + c.qty > 5)))' },
+      'This filter cannot be read. Only one "some" or "every" can stand inside another.',
+    ],
+    ...[400, 20_000].map((depth): [object, string] => [
+      { brixel: `${'(rate > 1 or '.repeat(depth)}rate > 1${')'.repeat(depth)}` },
+      'This filter cannot be read. It has too many brackets inside each other.',
+    ]),
     [{ brixel: 'rate' }, 'This filter cannot be read. It must be one condition.'],
     [{ doctypeId: 'nothing' }, 'This folder does not exist.'],
     [{ doctypeId: '__proto__' }, 'This folder does not exist.'],
@@ -229,6 +246,7 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
     expect(await ask({ brixel: 'due == null' })).toEqual([])
     expect(await ask({ brixel: 'customerId[0].city == "Pune"' })).toEqual([0])
     expect(await ask({ brixel: 'customerId[0].account beginsWith "0"' })).toBe('This filter cannot be used here.')
+    expect(await ask({ brixel: 'customerId[0].banks[0].number beginsWith "5"' })).toBe('This filter cannot be used here.')
     expect(await ask({ brixel: 'some(lines, [l], l.siteId[0].account == "0012")' })).toBe('This filter cannot be used here.')
   })
 
@@ -279,6 +297,14 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
       expect(rowCount).toBe(250)
       expect(new Set(ids).size).toBe(250)
     }
+  })
+
+  it.skipIf(engine === 'embedded')('does not keep the database busy for ever', async () => {
+    const limit = await test.system.db.transaction(async (db) => {
+      await nameQueries(db, undefined)
+      return db.rows("select current_setting('statement_timeout') as limit")
+    })
+    expect(limit).toEqual([{ limit: '10s' }])
   })
 
   it('can be told to stop, by its own session', async () => {

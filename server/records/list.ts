@@ -55,12 +55,13 @@ export async function listRecords(system: System, session: Session, folder: Fold
 
 /** A text that can be read may still ask for what stored values do not allow, such as the number in a word. */
 function explain(failure: Error & { code?: string }, { filters }: ListRequest): never {
-  if (failure.code === queryCancelled) throw new Refusal(422, 'This list was stopped.')
-  if (filters.brixel && /^(22|42)/.test(failure.code ?? '')) throw new Refusal(422, unusableFilter)
+  if (failure.code === queryCancelled) throw new Refusal(422, /timeout/.test(failure.message) ? tooSlow : 'This list was stopped.')
+  if (filters.brixel && /^(22|42|54)/.test(failure.code ?? '')) throw new Refusal(422, unusableFilter)
   throw failure
 }
 
 const queryCancelled = '57014'
+const tooSlow = 'This list takes too long. Please search for something simpler.'
 
 interface ListQuery {
   folder: Folder

@@ -2,6 +2,7 @@
 import { expressionsOf } from 'core/brxl/components/per-library'
 import { keptPerSettings } from 'core/brxl/components/settings'
 import { type DoctypeArgs, isForPartner, type PermissionRule, permissionRule, type TxnDef, type VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { searchedOnce } from 'expressions/compile/sql'
 import { type ExprNode, parse, processNodes, toExprString } from 'expressions/parse'
 import { startOfDay } from './dates'
 import type { StoredRecord } from './stored-record'
@@ -53,7 +54,7 @@ function allTexts(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, te
 export function booleanCondition(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, text: string): string {
   const statements = doctypes.parseExprToSql(args)(text, { doctypeId: folderId })
   if (statements.length !== 1 || statements[0].type !== 'boolean') throw new Error('It must be one condition.')
-  return statements[0].dbExpr
+  return searchedOnce(statements[0].dbExpr)
 }
 
 function ruleOf(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, txnId: string): PermissionRule {

@@ -8,9 +8,14 @@ export function queryName({ key }: Session, clientQueryId: string): string {
   return `list ${hashOf(`${key}/${clientQueryId}`)}`.slice(0, 60)
 }
 
-/** From now on the queries of this transaction bear the name. */
+/** From now on the queries of this transaction bear the name, if there is one, and none of them runs on for ever. */
 export async function nameQueries(db: Db, name: string | undefined) {
-  if (name) await db.rows("select set_config('application_name', $1, true)", [name])
+  await db.rows(
+    // The embedded database has no clock for the first. With the second it also remembers a large folder that was searched.
+    `select set_config('statement_timeout', '10s', true), set_config('hash_mem_multiplier', '16', true),
+       set_config('application_name', coalesce($1, current_setting('application_name')), true)`,
+    [name ?? null],
+  )
 }
 
 export async function cancelQueries(db: Db, name: string) {

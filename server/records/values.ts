@@ -68,6 +68,7 @@ const types: Record<string, FieldType> = {
   },
   categories: {
     store: (value, field) => (listOf(value).every((each) => typeof each === 'string') ? value : refuse(field, 'a list of texts')),
+    match: (place, value) => place.has([listOf(value)]),
   },
   password: { store: (value) => (value instanceof HashedPassword ? value.hash : undefined) },
   hidden: { store: storeScalar, match: equals },

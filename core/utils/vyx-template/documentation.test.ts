@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { createTabularReportHelper } from 'core/utils/vyx-tabular-report-helper'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { describe, expect, it } from 'vitest'
-import { checkTemplate, expandFieldTemplate, renderMarkup, type TemplateKind, vyxTemplate } from './index'
+import { checkTemplate, displayFilters, expandFieldTemplate, renderMarkup, type TemplateKind, vyxTemplate } from './index'
 
 const page = readFileSync('docs/templates.md', 'utf8')
 const timezone = '+05:30'
@@ -42,6 +42,10 @@ describe('the page for administrators', () => {
       expect(checkTemplate(kind as TemplateKind, text)).toBeNull()
     },
   )
+
+  it('names every filter', () => {
+    expect(Object.keys(displayFilters()).filter((name) => !new RegExp(`\\b${name}\\b`).test(page))).toEqual([])
+  })
 
   const faults = [...page.matchAll(/^\| (print|report|row): `(.*?)` \| (.*?) \|/gm)]
   it.each(faults.map(([, kind, text, message]) => ({ kind, text, message })))(

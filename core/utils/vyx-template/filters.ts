@@ -39,7 +39,7 @@ const filtersIn = remember(50, (timezone: string): Record<string, Filter> => {
       return formatBusinessDate(Number.parseInt(time, 10) + Number.parseInt(interval, 10), 'ddd MMM dd yyyy', timezone)
     },
     vyxFormat: (value, format) => writeFormatted(value, format),
-    vyxFormatRange: (value) => (isInstant(value) ? formatBusinessDate(value, 'yyyy-MM-dd', timezone) : value),
+    vyxFormatRange: (value) => (isInstant(value) ? formatBusinessDate(value, 'yyyy-MM-dd', timezone) || value : value),
     vyxParseMessageText: (text) => writeMessage(String(text ?? '')),
     vyxRelativeTimeFromNow: (date, maxDays, maxTokens) => writeAge(date, atLeastOne(maxDays, 5), atLeastOne(maxTokens, 2), timezone),
     vyxReplace: (text, pattern, replacement = '') => replaceFirst(text, String(pattern), String(replacement)),
@@ -125,11 +125,12 @@ const ageUnits = [
 
 const atLeastOne = (value: unknown, otherwise: number): number => Math.max(1, Number(value) || otherwise)
 
-/** '2 d, 3 h ago' for the last `maxDays` days, else the date. */
-function writeAge(date: unknown, maxDays: number, maxTokens: number, timezone: string): string | undefined {
+/** '2 d, 3 h ago' for the last `maxDays` days, else the date. What is no date stays as it is. */
+function writeAge(date: unknown, maxDays: number, maxTokens: number, timezone: string): unknown {
   if (isEmpty(date)) return undefined
   let rest = Date.now() - new Date(date as string).getTime()
-  if (!(rest > 0 && rest <= maxDays * 24 * 3600 * second)) return formatBusinessDate(date, 'dd-MM-yyyy', timezone)
+  if (rest >= 0 && rest <= second) return 'just now'
+  if (!(rest > 0 && rest <= maxDays * 24 * 3600 * second)) return formatBusinessDate(date, 'dd-MM-yyyy', timezone) || date
   const tokens: string[] = []
   for (const { size, one, more, fromDays } of ageUnits) {
     if (rest <= size) continue
@@ -137,5 +138,5 @@ function writeAge(date: unknown, maxDays: number, maxTokens: number, timezone: s
     rest -= count * size
     if (maxDays > fromDays) tokens.push(`${count} ${count === 1 ? one : more}`)
   }
-  return tokens.length > 0 ? `${tokens.slice(0, maxTokens).join(', ')} ago` : '0 s ago'
+  return `${tokens.slice(0, maxTokens).join(', ')} ago`
 }

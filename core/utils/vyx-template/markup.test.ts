@@ -140,7 +140,10 @@ describe('displayFilters', () => {
     ['vyxFormat', [12.5, '%q'], 12.5],
     ['vyxFormatRange', ['2017-02-11T18:30:00.000Z'], '2017-02-12'],
     ['vyxFormatRange', ['2017-02-11'], '2017-02-11'],
+    ['vyxFormatRange', ['Plan Z'], 'Plan Z'],
     ['vyxDateToLocalTimezone', ['2017-02-12'], '2017-02-12'],
+    ['vyxDateToLocalTimezone', ['Plan Z'], 'Plan Z'],
+    ['vyxRelativeTimeFromNow', ['soon'], 'soon'],
     ['vyxDueDate', ['1709577000000', 0], 'Tue Mar 05 2024'],
     ['vyxDueDate', ['1709577000000', null], ''],
     ['vyxTruncate', ['Attendance', 4], 'Atte..'],
@@ -169,6 +172,7 @@ describe('displayFilters', () => {
     expect(ago(3_725_000)).toBe('1 h, 2 m ago')
     expect(ago(2 * day + 11_040_000, 0, 1)).toBe('2 d ago')
     expect(ago(3_600_000)).toBe('60 m ago')
+    expect([0, 1000, 1001].map((milliseconds) => ago(milliseconds))).toEqual(['just now', 'just now', '1 s ago'])
     expect(ago(5 * day)).toBe('5 d ago')
     expect(ago(40 * day, 60)).toBe('1 mth, 10 d ago')
     expect(ago(6 * day)).toBe('04-03-2024')

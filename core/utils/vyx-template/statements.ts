@@ -1,7 +1,7 @@
 /** Turns statements of the template language into functions. */
 import type { BlockStatement, Identifier, Node, Statement, VariableDeclaration } from 'acorn'
 import { compileExpression, compileWrite, type Evaluate, type Reading, refuse, writeVariable } from './expressions'
-import type { Frame } from './run'
+import { Frame } from './run'
 import type { Scope } from './scope'
 import { ReadingError, TemplateError } from './template-error'
 import { isMissing, isRecord } from './values'
@@ -52,14 +52,14 @@ function statementCompiler(compilePiece: CompilePiece) {
     },
     WhileStatement: (node, reading) => {
       const test = compileExpression(node.test, reading)
-      return loop(test, compileStatement(node.body, reading))
+      return loop(test, compileRound(node.body, reading))
     },
     ForStatement: (node, outer) => {
       const reading = { ...outer, scope: outer.scope.block() }
       const begin = node.init ? compileBeginning(node.init, reading) : () => {}
       const test = node.test ? compileExpression(node.test, reading) : () => true
       const update = node.update ? compileExpression(node.update, reading) : undefined
-      const run = loop(test, compileStatement(node.body, reading), update)
+      const run = loop(test, compileRound(node.body, reading, blockNames(node.init)), update)
       return (frame) => {
         begin(frame)
         return run(frame)
@@ -106,6 +106,25 @@ function statementCompiler(compilePiece: CompilePiece) {
     }
   }
 
+  /** One round of a loop. Functions that it makes keep the variables of their round, so each round has its own. */
+  function compileRound(body: Node, outer: Reading, names: string[] = []): Execute {
+    if (!makesFunction(body)) return compileStatement(body, outer)
+    const scope = outer.scope.functionBody()
+    const copies = names.map((name) => {
+      const variable = outer.scope.find(name)!
+      return { outside: variable.index, inside: scope.declare(name, variable.constant).index }
+    })
+    const execute = compileStatement(body, { ...outer, scope })
+    return (frame) => {
+      const round = new Frame(frame.run, new Array(scope.layout.size), frame)
+      for (const { outside, inside } of copies) round.slots[inside] = frame.slots[outside]
+      const end = execute(round)
+      for (const { outside, inside } of copies) frame.slots[outside] = round.slots[inside]
+      frame.returned = round.returned
+      return end
+    }
+  }
+
   /** `var` belongs to the whole function, wherever it stands. */
   function compileBody(statements: Node[], reading: Reading): Execute {
     for (const declaration of findVars(statements)) declareNames(declaration, reading.scope)
@@ -124,7 +143,7 @@ function statementCompiler(compilePiece: CompilePiece) {
     if (isDeclaration(left) && left.kind !== 'var') declareNames(left, reading.scope)
     const write = isDeclaration(left) ? variableWriter(left.declarations[0].id, reading) : compileWrite(left, reading)
     const target = compileExpression(node.right, outer)
-    const body = compileStatement(node.body, reading)
+    const body = compileRound(node.body, reading, blockNames(left))
     return (frame) => {
       const next = placesOf(frame, target(frame))
       const step: Evaluate = () => {
@@ -207,6 +226,16 @@ function declareNames({ declarations, kind }: VariableDeclaration, scope: Scope)
 
 function isDeclaration(node: Node): node is VariableDeclaration {
   return node.type === 'VariableDeclaration'
+}
+
+/** What a loop declares for itself by `let` or `const`. */
+function blockNames(node: Node | null | undefined): string[] {
+  return node && isDeclaration(node) && node.kind !== 'var' ? node.declarations.map(({ id }) => (id as Identifier).name) : []
+}
+
+function makesFunction(node: unknown): boolean {
+  if (typeof node !== 'object' || node === null) return false
+  return /Function/.test(String((node as Node).type)) || Object.values(node).some(makesFunction)
 }
 
 /** Every `var` of a function, without those of functions inside it. */

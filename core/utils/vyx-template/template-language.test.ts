@@ -23,6 +23,15 @@ describe('both modes', () => {
     ['<% for (var i = 0; i < 9; i++) { if (i == 1) continue; if (i == 3) break; %>{{ i }}<% } %>', '02'],
     ['<% for (const x of list) { %>{{ x }}<% } %><% for (var k in record) { %>{{ k }}<% } %>', '312ab'],
     ['<% var i = 3; while (i--) { %>{{ i }}<% } %>', '210'],
+    [
+      '<% var all = []; for (let i = 0; i < 4; i++) { if (i == 1) { i++; continue }; all.push(() => i) } %>{{ all.map(read => read()) }}',
+      '0,3',
+    ],
+    [
+      '<% var all = [], sum = 0; for (const x of list) { let y = x * 2; sum += x; all.push(() => x + y) } %>{{ all.map(read => read()) }} {{ sum }}',
+      '9,3,6 6',
+    ],
+    ['<% var find = () => { for (var x of list) { if (list.some(y => y < x)) return x } } %>{{ find() }}', '3'],
     ['<% var twice = function (x) { return x * 2 }; var add = (a, b) => a + b %>{{ add(twice(2), 1) }}', '5'],
     ['<% var down = function step(n) { return n ? n + step(n - 1) : 0 } %>{{ down(3) }}', '6'],
     ['<% var copy = list.slice().sort(); copy.push("x"); copy[5] = 9 %>{{ copy }} {{ copy.length }}', '1,2,3,x,,9 6'],

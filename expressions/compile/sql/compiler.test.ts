@@ -94,6 +94,8 @@ describe.each(testEngines)('conditions on %s', (engine) => {
     'some(lines, [line], line.checkedBy[0].city == "Pune" and employeeId[0].city == "Pune" and line.qty < 20)',
     'every(lines, [line], line.qty < 20) and lines != null and amount > 100',
     'some(employeeId[0].skills, [skill], skill.level > 4)',
+    'some(lines, [a], some(lines, [b], a.qty + b.qty > 50))',
+    'some(lines, [a], every(lines, [b], a.rate >= b.rate and b.qty < 20)) and amount > 100',
   ])('pick the same records as the function of %s', async (text) => {
     const found = await idsByCondition(text)
     expect(found).toEqual(idsByFunction(text))
@@ -123,6 +125,8 @@ describe.each(testEngines)('conditions on %s', (engine) => {
     ['employeeId contains [3] or employeeId containedIn [1, 2]', [11, 12, 13]],
     ['3 containedIn employeeId or amount containedIn []', [11]],
     ['every(employeeId[0].skills, [skill], skill.level > 2)', [11]],
+    ['every(lines, [line], line.qty > 0)', [11, 13, 14]],
+    ['every(lines, [line], line.checkedBy[0].city == "Pune")', [13]],
   ])('answer %s', async (text, ids) => {
     expect(await idsByCondition(text)).toEqual(ids)
   })
@@ -191,6 +195,7 @@ describe('a text as SQL', () => {
     ['NaN == amount', 'invalid operation == on types: none, number'],
     ['if(urgent == true, 1, 2) == 1', 'invalid operation == on types: variable, number'],
     ['if(urgent == true, employeeId[0].salary, 2)', 'Invalid use of IF function'],
+    ['some(lines, [a], some(a.checkedBy[0].skills, [s], s.level > a.qty))', 'Invalid token:["a","qty"]'],
     ['getMonth(today)', 'Invalid use of getMonth function'],
     ['getYear(amount)', 'Invalid use of getYear function'],
     ['ceil(name)', 'Invalid use of ceil function'],
@@ -221,6 +226,9 @@ describe('a text as SQL', () => {
     expect(read('status.label')).toBe("attributes->'customFields'->'status'->>'label'")
     expect(read('createdBy[0].createdBy[0].name == "x"')).toMatch(/^"createdBy" IN .* created_by IN .* name = /)
     expect(() => read('status')).toThrow('Unable to parse tokens:["status"]')
+    // The lines lie in the table's own row, under the names of its columns.
+    const [{ dbExpr }] = sql('some(lines, [line], line.qty > 5 and createdBy[0].id == 1)', {})
+    expect(dbExpr).toMatch(/^id in \(select id from applications\.docs where .* exists \(.* created_by IN /)
   })
 })
 

@@ -8,6 +8,7 @@ import { type AliasDef, createIdentifiers, type Scope } from './identifiers'
 import { applyFnJoin } from './joins'
 import { getDbExpr, type OperandType, type SqlOperand } from './operands'
 import { applyGeneric } from './operators'
+import { bracketDepth } from './sql-text'
 
 /** One statement as SQL. */
 export interface SqlExpr {
@@ -46,7 +47,16 @@ export function createSqlCompiler(library: FolderLibrary) {
   }
 }
 
+/** The embedded database loses its way at some 150 brackets inside each other. */
+const deepestBrackets = 60
+
 function toSqlExpr(result: SqlOperand): SqlExpr {
+  const sqlExpr = writeStatement(result)
+  if (bracketDepth(sqlExpr.dbExpr) > deepestBrackets) throw new Error('It has too many brackets inside each other.')
+  return sqlExpr
+}
+
+function writeStatement(result: SqlOperand): SqlExpr {
   if (result.path && result.type !== 'boolean') throw new Error('Error: Invalid usage of reference folder expression')
   const { type, dbExpr, doctypeId } = applyFnJoin(result)
   return dbExpr === undefined ? { type, dbExpr: getDbExpr(result), doctypeId } : { type, dbExpr }
@@ -56,7 +66,7 @@ function createWalk(library: FolderLibrary, args: DoctypeArgs, aliases?: Aliases
   const timezone = args.env?.timezone
   const folders = createFolders(library, args)
   const parseIdentifier = createIdentifiers(folders, aliases !== undefined)
-  const compilation: Compilation = { timezone, folders, compile }
+  const compilation: Compilation = { timezone, folders, isForReport: aliases !== undefined, compile }
   return compile
 
   function compile(node: ExprNode, scope: Scope): SqlOperand {

@@ -3,13 +3,15 @@ import type { ExprNode, FunctionNode } from 'expressions/parse'
 import { businessNow, dayConstant, textConstant } from './constants'
 import type { Folders } from './folders'
 import type { Scope } from './identifiers'
-import { applyFnJoin, applyFnSomeOrEvery, type ListTest } from './joins'
+import { applyFnJoin, applyFnSomeOrEvery, applyToReportRow, type ListTest } from './joins'
 import { getDbExpr, type OperandType, type SqlOperand } from './operands'
 
 /** What functions need of the compilation that they are part of. */
 export interface Compilation {
   timezone?: string
   folders: Folders
+  /** The condition is for the rows of a report, which have other columns than the folder's table. */
+  isForReport: boolean
   compile(node: ExprNode, scope: Scope): SqlOperand
 }
 
@@ -101,14 +103,25 @@ function writeInterval(node: FunctionNode): SqlOperand {
   return { type: 'dtInterval', dbExpr: text.replaceAll('"', "'") }
 }
 
-function testList(node: FunctionNode, scope: Scope, { compile, folders }: Compilation): SqlOperand {
+/** Each loop inside another multiplies the work by the length of its list. */
+const deepestLoops = 2
+
+function testList(node: FunctionNode, scope: Scope, { compile, folders, isForReport }: Compilation): SqlOperand {
+  const loops = (scope.loops ?? 0) + 1
+  if (loops > deepestLoops) throw new Error('Only one "some" or "every" can stand inside another.')
   const [listNode, names, statements] = node.right.value as [ExprNode, ExprNode[], ExprNode[]]
   const list = compile(listNode, scope)
   const alias = String(names[0].value)
-  // Behind a picker the list belongs to a record of another folder.
-  const doctypeId = (list.path && list.doctypeId) || scope.doctypeId
-  const recordDef = list.recordDef ?? []
-  const body = compile(statements[0], { doctypeId, alias, recordDef, outer: scope, isTableRow: true })
-  const test = applyFnSomeOrEvery(node.value as ListTest, applyFnJoin(body), list, alias, folders.table(doctypeId))
-  return { ...test, path: list.path ?? '', stack: list.stack }
+  // Behind a picker the list belongs to a record of another folder. A body that also read the loops around it would search
+  // that whole folder anew for each of their elements.
+  const [doctypeId, outer] = list.path ? [list.doctypeId ?? scope.doctypeId, undefined] : [scope.doctypeId, scope]
+  const body = compile(statements[0], { doctypeId, alias, recordDef: list.recordDef ?? [], outer, loops, isTableRow: true })
+  const test = applyFnSomeOrEvery(node.value as ListTest, applyFnJoin(body), list, alias)
+  const isTableRow = !isForReport || scope.isTableRow || list.path
+  return {
+    type: 'boolean',
+    dbExpr: isTableRow ? test : applyToReportRow(test, folders.table(doctypeId)),
+    path: list.path ?? '',
+    stack: list.stack,
+  }
 }

@@ -26,6 +26,8 @@ export interface Scope {
   recordDef?: FieldDef[]
   /** The scope around a loop. */
   outer?: Scope
+  /** How many loops are around the name. */
+  loops?: number
   /** The row is one of the table, also when the condition is for the rows of a report. */
   isTableRow?: boolean
 }

@@ -8,7 +8,20 @@ export type ListTest = 'some' | 'every'
 /** A condition on a referenced record as a condition on the record that refers to it. Others stay as they are. */
 export function applyFnJoin(condition: SqlOperand): SqlOperand {
   if (!condition.stack?.length) return condition
-  return { type: 'boolean', dbExpr: condition.stack.reduceRight(leadsTo, `( ${getDbExpr(condition)} )`), path: '' }
+  const throughPicker = (test: string, frame: JoinFrame, hop: number) => {
+    const found = leadsTo(test, frame)
+    return hop > 0 ? searchedOnce(found) : found
+  }
+  const dbExpr = condition.stack.reduceRight(throughPicker, `( ${getDbExpr(condition)} )`)
+  return { type: 'boolean', dbExpr, path: '' }
+}
+
+/**
+ * Keeps a search through another folder apart, so that it runs once. Joined with the records around it, it would run for each
+ * of them where the database does not know yet how many there are.
+ */
+export function searchedOnce(condition: string): string {
+  return condition.includes(' SELECT ') ? `( ${condition} ) is true` : `(${condition})`
 }
 
 /** The test that a reference leads to a record which passes `test`. */
@@ -19,16 +32,15 @@ function leadsTo(test: string, frame: JoinFrame): string {
 }
 
 /** The test that one element of a record's list, or each of them, passes `body`. An empty list passes neither. */
-export function applyFnSomeOrEvery(test: ListTest, body: SqlOperand, list: SqlOperand, alias: string, folder: Table): SqlOperand {
-  const { schema, table, businessId, type } = folder
-  const elements = getDbExpr(list)
-  const element = dquote(alias)
-  const kind = type ? `type= ${type} and ` : ''
-  const all = test === 'every' ? `having jsonb_array_length(jsonb_agg( ${element})) = jsonb_array_length(${elements})` : ''
-  return {
-    type: 'boolean',
-    dbExpr:
-      `id IN( select ${table}.id from ${schema}.${table}, jsonb_array_elements(${elements} ) as ${element}` +
-      ` where ${kind}owner_business_id = ${businessId} and ( ${getDbExpr(body)} ) group by id ${all} )`,
-  }
+export function applyFnSomeOrEvery(test: ListTest, body: SqlOperand, list: SqlOperand, alias: string): string {
+  const elements = `jsonb_array_elements(${getDbExpr(list)}) as ${dquote(alias)}`
+  const passes = getDbExpr(body)
+  if (test === 'some') return `exists (select from ${elements} where ${searchedOnce(passes)})`
+  return `(exists (select from ${elements}) and not exists (select from ${elements} where (${passes}) is not true))`
+}
+
+/** A test of the table's own row, asked of the row of a report. */
+export function applyToReportRow(test: string, { schema, table, businessId, type }: Table): string {
+  const kind = type ? ` and type = ${type}` : ''
+  return `id in (select id from ${schema}.${table} where owner_business_id = ${businessId}${kind} and ${test})`
 }

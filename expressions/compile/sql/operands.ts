@@ -13,6 +13,8 @@ export interface SqlOperand {
   dbExpr?: string
   /** What `dbExpr` is, where brackets around it depend on that. */
   form?: 'operation' | 'path'
+  /** Of an operation that joins conditions. */
+  connective?: 'and' | 'or'
   isConstant?: boolean
   /** The value of a constant text, number, boolean or list. */
   value?: unknown

@@ -59,8 +59,8 @@ const opTable: { [Name in Operator]?: Rules } = {
   ibeginsWith: { 'string,string': like((l, pattern) => `${l} ilike(${pattern}) `, '', '%') },
   endsWith: { 'string,string': like((l, pattern) => `${l} like( ${pattern} )`, '%', '') },
   iendsWith: { 'string,string': like((l, pattern) => `${l} ilike( ${pattern} )`, '%', '') },
-  and: { 'boolean,boolean': between('and') },
-  or: { 'boolean,boolean': between('or') },
+  and: { 'boolean,boolean': connect('and') },
+  or: { 'boolean,boolean': connect('or') },
 }
 
 /** Operators that compute keep the type of their left side, all others are conditions. */
@@ -80,6 +80,7 @@ export function applyGeneric(left: SqlOperand, right: SqlOperand, operator: Oper
     type: computing.has(operator) ? left.type : 'boolean',
     dbExpr: write(left, right),
     form: 'operation',
+    connective: isConnective ? operator : undefined,
     path: left.path ?? right.path,
     stack: left.stack ?? right.stack,
   }
@@ -87,6 +88,11 @@ export function applyGeneric(left: SqlOperand, right: SqlOperand, operator: Oper
 
 function between(operator: string): Writer {
   return (left, right) => `${term(left)} ${operator} ${term(right)}`
+}
+
+/** "a or b or c" stays flat: in brackets within brackets a long list of alternatives would overtax the database. */
+function connect(connective: 'and' | 'or'): Writer {
+  return (left, right) => `${left.connective === connective ? left.dbExpr : term(left)} ${connective} ${term(right)}`
 }
 
 function forPairs(pairs: string[], write: Writer): Rules {

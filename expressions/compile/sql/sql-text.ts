@@ -19,3 +19,13 @@ export function quoteJson(value: unknown): string {
 export function patternText(text: string): string {
   return text.replaceAll('\\', '\\\\')
 }
+
+/** How many brackets are open at the deepest place. Those in texts and names don't count. */
+export function bracketDepth(sql: string): number {
+  let [open, deepest] = [0, 0]
+  for (const [sign] of sql.matchAll(/'[^']*'|"[^"]*"|[()]/g)) {
+    if (sign === '(') deepest = Math.max(deepest, ++open)
+    if (sign === ')') open--
+  }
+  return deepest
+}
