@@ -221,7 +221,7 @@ test('a marker on the map stays when other values are saved', async ({ page, sys
   await onTop(page).getByLabel('City').fill('Pune')
   await press(page, 'SAVE')
   await press(page, 'Save')
-  await expect(rows(page)).toContainText('Pune')
+  await expect(rows(page)).toContainText('1 Location')
   const [{ attributes }] = (await firm.ask('/txn/list', { filters: { doctypeId: 'partners' } })).result
   expect(attributes.customFields.locationItems).toMatchObject([{ locationCode: 'Gate', city: 'Pune', location: marker }])
 })

@@ -8,7 +8,7 @@ import { root } from './project.mjs'
 const rooms = [
   { room: 'core/utils/vyx-utility', uses: [] },
   { room: 'expressions', uses: ['core/utils/vyx-utility'] },
-  { room: 'core/utils', uses: ['core/utils', 'expressions'] },
+  { room: 'core/utils', uses: ['core/utils', 'expressions'], types: ['core/brxl/records'] },
   { room: 'core/lib', uses: ['core', 'expressions'] },
   { room: 'core/brxl', uses: ['core/brxl', 'core/utils', 'expressions'], types: ['core/lib'] },
   { room: 'app', uses: ['core', 'expressions'] },
@@ -49,7 +49,6 @@ const doors = ['app/reports/export-sheets.ts', 'app/grid/customizations.ts']
 
 /** Places that look upwards, each for its reason. */
 const lookingUp = [
-  { from: 'app/shell/filters.ts', to: 'app/forms/display-text', why: 'templates and forms show the same text' },
   { from: 'server/txns/functions.ts', to: 'server', why: 'capabilities enter their transaction functions by name' },
   { from: 'app/folders/pages/tracking-list.vue', to: 'app', why: 'capabilities enter their layouts of a list by name' },
   { from: 'server/records/record-store.ts', to: 'server/instance/sequences', why: 'a record takes its numbers while it is stored' },

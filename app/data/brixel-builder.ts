@@ -2,6 +2,7 @@ import type { Services } from 'app/services'
 import type { FieldDef, TxnDef } from 'core/lib/vyx-doctypes'
 import { vyxExpressionUtils } from 'core/utils/vyx-expression-utils'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import type { StoredFieldType } from 'core/utils/vyx-utility/records'
 import { Expression } from 'expressions/run/expression'
 
 /** Suggests the words of an expression, one after another: a field, an operator, a value, and what may follow. */
@@ -72,21 +73,35 @@ const operators: BuilderOperator[] = [
   { id: '=', label: 'equal to (next value)', target: 'nextVal' },
 ]
 
-type OperatorsByType = Record<string, string[]>
-
-const ofType = (types: string[], ids: string[]): OperatorsByType => Object.fromEntries(types.map((type) => [type, ids]))
 const everyComparison = comparisons.map(([id]) => id).filter((id) => id !== '=')
-const wordTypes = ['text', 'textarea', 'tel', 'select', 'docpicker']
+const ofWords = ['==', '!=', 'contains', 'containedIn']
 
-const conditions: OperatorsByType = {
+/** What a condition can ask about a field. Without an operator the field is not offered. */
+const conditions: Record<StoredFieldType, string[]> = {
   number: everyComparison,
-  ...ofType(wordTypes, ['==', '!=', 'contains', 'containedIn']),
+  text: ofWords,
+  textarea: ofWords,
+  tel: ofWords,
+  select: ofWords,
+  docpicker: ofWords,
   switch: ['==', '!='],
+  date: [],
+  range: [],
+  password: [],
+  'map-marker': [],
+  mapRoute: [],
+  categories: [],
+  location: [],
+  media: [],
+  recordset: [],
+  link: [],
 }
-const assignments = ofType(['number', 'switch', ...wordTypes], ['='])
+/** What can be asked about can be assigned as well. */
+const assignments = Object.fromEntries(Object.entries(conditions).map(([type, ids]) => [type, ids.length > 0 ? ['='] : []]))
 
 interface Domain {
-  operators: OperatorsByType
+  /** By type of field. */
+  operators: Record<string, string[]>
   /** Targets of "=" that make no sense there. */
   without?: BuilderOperator['target']
   /** Conditions may ask about the user. */
@@ -124,7 +139,7 @@ export function createBrixelBuilder(
     getFieldsList(doctypeId, domainId = '', options = {}) {
       const domain = domainOf(domainId)
       const offered = fieldsOf(doctypeId)
-        .filter(({ type }) => !domain || Object.hasOwn(domain.operators, type ?? ''))
+        .filter(({ type }) => !domain || operatorIds(domain, type).length > 0)
         .sort(byLabel)
       if (domain?.asksAboutUser) return [...userFields, ...offered]
       if (domainId === 'txnActions') return offered.filter(isSetByHand)
@@ -132,7 +147,7 @@ export function createBrixelBuilder(
     },
     getOperatorsList({ type = '', isAutoIncrement }, domainId = '') {
       const domain = domainOf(domainId)
-      const ids = domain && Object.hasOwn(domain.operators, type) ? domain.operators[type]! : []
+      const ids = domain ? operatorIds(domain, type) : []
       const isNumbered = type === 'number' && isAutoIncrement === true
       return operators.filter(
         ({ id, target }) => ids.includes(id) && (id !== '=' || (target !== domain!.without && (target !== 'nextVal' || isNumbered))),
@@ -185,6 +200,7 @@ export function createBrixelBuilder(
 }
 
 const domainOf = (id: string): Domain | undefined => (Object.hasOwn(domains, id) ? domains[id] : undefined)
+const operatorIds = ({ operators }: Domain, type = '') => (Object.hasOwn(operators, type) ? operators[type]! : [])
 const isSetByHand = ({ id }: FieldDef) => !setByServer.includes(id ?? '')
 
 function byLabel(one: FieldDef, other: FieldDef): number {

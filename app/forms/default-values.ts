@@ -1,9 +1,9 @@
 /** What new records start with, in the form in which the field's control would store it. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { chosenOptions, firstOption, givenOptions } from 'core/utils/vyx-template/options'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { isSheet, typeOf } from './field-list'
-import { chosenOptions, firstOption, givenOptions } from './options'
 
 /**
  * Writes the defaults of fields that have no value. A null is a value: somebody left the field empty. What lies on a sheet

@@ -2,15 +2,10 @@
 
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { isEqual, isObject } from 'core/utils/vyx-utility/objects'
-import { fieldPath } from 'core/utils/vyx-utility/records'
+import { fieldPath, typeOf } from 'core/utils/vyx-utility/records'
 import { shallowReactive } from 'vue'
 
-/** Some definitions give the type as a record whose first key names it. */
-export function typeOf({ type }: FieldDef): string {
-  const given = type as unknown
-  if (typeof given === 'string' && given) return given
-  return typeof given === 'object' && given ? (Object.keys(given)[0] ?? 'text') : 'text'
-}
+export { typeOf }
 
 export const isSheet = (field: FieldDef) => typeOf(field).startsWith('propertysheet')
 

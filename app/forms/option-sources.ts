@@ -4,10 +4,10 @@ import { objectHash } from 'app/data/object-hash'
 import type { RowsetControlParams, RowsetParams } from 'app/data/vyx-rowset'
 import type { Services } from 'app/services'
 import type { FieldDef, FieldSource } from 'core/lib/vyx-doctypes'
+import { givenOptions, type Option } from 'core/utils/vyx-template/options'
 import { clone, isObject } from 'core/utils/vyx-utility/objects'
 import { computed, shallowReactive } from 'vue'
 import { typeOf } from './field-list'
-import { givenOptions, type Option } from './options'
 import type { RecordForm } from './record-form'
 
 /** Where selects, pickers and grids take their rows. Controls with the same source share one list and one request. */

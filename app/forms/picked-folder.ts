@@ -4,11 +4,11 @@ import { inFolder, listName } from 'app/data/folder-ref'
 import { type Folder, folderService } from 'app/data/folder-service'
 import type { Services } from 'app/services'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { shownFieldIds } from 'core/utils/vyx-template/display-text'
+import { optionKey } from 'core/utils/vyx-template/options'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { shownFieldIds } from './display-text'
 import { completeFields } from './field-list'
 import { fillFilter, filterRecord, folderOf, type SourceForm } from './option-sources'
-import { optionKey } from './options'
 import type { Row } from './record-form'
 
 /** Nothing for a picker without a folder, and for one of a business whose settings are not there. */

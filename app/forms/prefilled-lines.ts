@@ -1,9 +1,9 @@
 /** Lines of a new record that are made by picking records and entering quantities. */
 
 import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { optionKey } from 'core/utils/vyx-template/options'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { reactive } from 'vue'
-import { optionKey } from './options'
 import type { Row } from './record-form'
 
 /** Stored with a transaction. */

@@ -1,9 +1,9 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { displayText } from 'core/utils/vyx-template/display-text'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { bench, describe } from 'vitest'
 import { computed, watchSyncEffect } from 'vue'
-import { displayText } from './display-text'
 import { createRecordForm, type Row } from './record-form'
 import { testFolder } from './testing'
 

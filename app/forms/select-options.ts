@@ -1,9 +1,11 @@
 /** The options of a select with their labels, in groups. */
+import { cells } from 'core/brxl/components/resources/field-previews'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { expandFieldTemplate, renderMarkupText } from 'core/utils/vyx-template'
+import { optionText } from 'core/utils/vyx-template/display-text'
+import { isListOption, type Option, optionKey } from 'core/utils/vyx-template/options'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { grouped } from 'core/utils/vyx-utility/grouped'
-import { isListOption, type Option, optionKey } from './options'
 
 export interface ShownOption {
   /** Identifies it among the others. */
@@ -40,15 +42,15 @@ function offered(field: FieldDef, rows: readonly Option[]): readonly Option[] {
   return Array.isArray(lines) ? lines.map((line, id) => ({ ...line, id })) : []
 }
 
-/** A cell template makes an option read as its value would in a list. */
+/** A cell template of the field's own makes an option read as its value would in a grid. */
 function labelMaker(field: FieldDef): (row: Option) => string {
-  const textField = isListOption(field) ? splitTextField(field)[1] : field.textField || 'text'
-  const plain = (row: Option) =>
-    String(vyxUtility.getObjectValueByKey(row, textField) ?? row.label ?? row.name ?? row.text ?? optionKey(field, row) ?? '')
-  const keepsText = field.primaryFilterId && Array.isArray(field.source?.data)
-  if (!field.cellTemplate || keepsText || field.dataExpr) return plain
+  const shown = isListOption(field) ? { ...field, textField: splitTextField(field)[1] } : field
+  const plain = (row: Option) => optionText(shown, row)
+  const { cellTemplate, dataExpr, primaryFilterId, source } = field
+  const keepsText = primaryFilterId && Array.isArray(source?.data)
+  if (!cellTemplate || cellTemplate === cells.select || keepsText || dataExpr) return plain
   const id = field.id ?? ''
-  const markup = expandFieldTemplate(field.cellTemplate, { ...field, path: id, textField })
+  const markup = expandFieldTemplate(cellTemplate, { ...shown, path: id, textField: shown.textField || 'text' })
   return (row) => {
     try {
       return renderMarkupText(markup, { row: { [id]: row } })

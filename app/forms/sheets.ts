@@ -2,9 +2,9 @@
 
 import type { Navigator } from 'app/shell/navigator'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { summaryText } from 'core/utils/vyx-template/display-text'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
-import { summaryText } from './display-text'
 import { sheetFields, valueFields } from './field-list'
 import type { RecordForm } from './record-form'
 

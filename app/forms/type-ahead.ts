@@ -1,6 +1,6 @@
 /** What a search while typing asks for and shows. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
-import { shownFieldIds } from './display-text'
+import { shownFieldIds } from 'core/utils/vyx-template/display-text'
 import { completeFields } from './field-list'
 
 /** People are also known by their belt number. */

@@ -1,29 +1,47 @@
 /** How a record looks in its folder's list: markup that `preview-row.vue` fills with the record. */
 
 import type { Folder } from 'app/data/folder-service'
+import { defaultsOfType } from 'core/brxl/components/resources/resource-definitions'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { expandFieldTemplate, markupPaths } from 'core/utils/vyx-template'
+import { typeOf } from 'core/utils/vyx-utility/records'
 
 /** The folder's own row, or one made from its fields. */
 export function getPreviewTemplate(folder: Folder): string {
   const own = folder.settings?.rowTemplate
-  return own && isReadable(own) ? own : generateHTML(shownFields(folder))
+  return own && isReadable(own) ? withPlainNames(own) : generateHTML(shownFields(folder))
 }
 
-/** The fields of the kind of folder make the head of the row, those of the folder itself its lines. */
+/** A heading, and a line for each field of the folder itself. `createRowFilters` says how a value reads. */
 export function generateHTML(fields: FieldDef[]): string {
   if (!Array.isArray(fields)) return ''
-  const previews = (isWanted: (order: number) => boolean) =>
-    fields
-      .filter(({ displayOrder }) => typeof displayOrder === 'number' && isWanted(displayOrder))
-      .map((field) => expandFieldTemplate(field.previewTemplate, field))
-      .join('\n')
   return [
-    `<div class="preview-date"><span class="preview-busy" vyx-if="row.showLoader"></span><i>{{ row.txnDate | date:"dd MMM yyyy" }}</i></div>`,
-    `<div class="preview-head">${previews((order) => order < 0)}</div>`,
-    `<div class="preview-lines">${previews((order) => order >= 0)}</div>`,
+    '<div class="preview-date"><span class="preview-busy" vyx-if="row.showLoader"></span><i>{{ row.txnDate | date:"dd MMM yyyy" }}</i>',
+    '<small>{{ row.createdByUserName }}</small></div>',
+    '<div class="preview-head"><b>[{{ row.id }}] {{ row | vyxHeading }}</b></div>',
+    `<div class="preview-lines">${fields
+      .filter(({ displayOrder }) => Number(displayOrder ?? -1) >= 0)
+      .map(lineOf)
+      .join('\n')}</div>`,
   ].join('\n')
 }
+
+/** Pictures are shown as such, and a field may bring a preview of its own. */
+function lineOf(field: FieldDef): string {
+  const type = typeOf(field)
+  const isText = type !== 'media' && field.previewTemplate === defaultsOfType(type)?.previewTemplate
+  return expandFieldTemplate(isText ? (type === 'recordset' ? countedLine : labelledLine) : field.previewTemplate, field)
+}
+
+const valueOfField = '<div class="preview-template-value">{{ row.${path} | vyxField:"${id}":row }}</div>'
+const labelledLine = `<div class="preview-template-row"><div class="preview-template-label">\${label}:</div>${valueOfField}</div>`
+const countedLine = `<div class="preview-template-row">${valueOfField}</div>`
+
+/** Stored cards write "Customer: Name: North Mill", and a dash before a name that may be missing. */
+const withPlainNames = (card: string) =>
+  card
+    .replace(/(<div class="preview-template-value">)\s*Name:\s*(?=\{\{)/g, '$1')
+    .replace(/\s-\s\{\{ row\.name \}\}/g, ' <span vyx-if="row.name">- {{ row.name }}</span>')
 
 /** Markup that stored definitions name by address. */
 export const rowTemplates: Record<string, string> = {
@@ -44,7 +62,7 @@ export function isReadable(markup: string): boolean {
   }
 }
 
-function shownFields(folder: Folder): FieldDef[] {
+export function shownFields(folder: Folder): FieldDef[] {
   const fields = folder.ask<FieldDef[]>('fields') ?? []
   const orderOf = ({ displayOrder }: FieldDef) => displayOrder ?? 0
   return fields.filter(({ type }) => type !== 'link').sort((one, other) => orderOf(one) - orderOf(other))

@@ -1,6 +1,6 @@
-import { summaryText } from 'app/forms/display-text'
 import type { Services } from 'app/services'
 import { displayFilters, type Filter, vyxTemplate } from 'core/utils/vyx-template'
+import { summaryText } from 'core/utils/vyx-template/display-text'
 
 /** The filters that pages and stored layouts apply to a value, with those that need more than the core has. */
 export function createFilters({ config, vyxShell }: Pick<Services, 'config' | 'vyxShell'>): Record<string, Filter> {

@@ -5,6 +5,7 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
+import type { StoredFieldType } from 'core/utils/vyx-utility/records'
 import { Refusal } from 'server/refusal'
 import { endOfDay, endOfMonth, startOfDay, startOfMonth, toInstant } from './dates'
 import type { Place } from './places'
@@ -29,8 +30,8 @@ interface FieldType {
   store(value: unknown, field: FieldDef, context: ValueContext): unknown
   /** The sent form, where it differs from the stored one. */
   send?(value: unknown, field: FieldDef, pick: Pick): unknown
-  /** The condition of a filter value. */
-  match?(place: Place, value: unknown, field: FieldDef, context: ValueContext): string
+  /** The condition of a filter value. Null where nothing can be found by it: `filterable` says so to the filter pages. */
+  match: ((place: Place, value: unknown, field: FieldDef, context: ValueContext) => string) | null
 }
 
 /** A password that was hashed on its way in. Nothing else is ever stored in its place. */
@@ -38,8 +39,12 @@ export class HashedPassword {
   constructor(readonly hash: string) {}
 }
 
-const types: Record<string, FieldType> = {
-  text: { store: storeText, match: contains },
+const text: FieldType = { store: storeText, match: contains }
+
+const types = {
+  text,
+  tel: text,
+  textarea: text,
   number: {
     store: storeNumber,
     match: (place, value, field) => place.has([storeNumber(value, field)]),
@@ -58,28 +63,30 @@ const types: Record<string, FieldType> = {
     match: (place, value, field, context) => place.has(storePicked(value, field, context).map((id) => [id])),
   },
   recordset: { store: storeLines, send: sendLines, match: touchesMonth },
-  media: { store: (value, field) => filled(listOf(value).map((id) => mediaId(id, field))) },
+  media: { store: (value, field) => filled(listOf(value).map((id) => mediaId(id, field))), match: null },
   location: {
     store: (value, field) =>
       isPlainObject(value) && [value.latitude, value.longitude].every(Number.isFinite) ? value : refuse(field, 'a position'),
+    match: null,
   },
   'map-marker': {
     store: (value, field) => (isPlainObject(value) && Array.isArray(value.features) ? value : refuse(field, 'a place on the map')),
+    match: null,
   },
   categories: {
     store: (value, field) => (listOf(value).every((each) => typeof each === 'string') ? value : refuse(field, 'a list of texts')),
     match: (place, value) => place.has([listOf(value)]),
   },
-  password: { store: (value) => (value instanceof HashedPassword ? value.hash : undefined) },
+  password: { store: (value) => (value instanceof HashedPassword ? value.hash : undefined), match: null },
   hidden: { store: storeScalar, match: equals },
   radio: { store: storeScalar, match: equals },
-  link: { store: () => undefined },
-  mapRoute: { store: () => undefined },
-}
+  link: { store: () => undefined, match: null },
+  mapRoute: { store: () => undefined, match: null },
+} satisfies Record<StoredFieldType | 'hidden' | 'radio', FieldType>
 
 /** Types that only forms know are texts by now. */
 export function fieldTypeOf({ type }: FieldDef): FieldType {
-  return Object.hasOwn(types, type ?? 'text') ? types[type ?? 'text'] : types.text
+  return Object.hasOwn(types, type ?? 'text') ? types[(type ?? 'text') as keyof typeof types] : text
 }
 
 /** The stored form of a value; nothing for an empty one. Throws a refusal that names the field. */

@@ -7,13 +7,11 @@ import type { TxnRun } from './txn-run'
 export async function takeCustomer(txn: TxnRun): Promise<StoredRecord[]> {
   const firm = firmOf(txn)
   const folderId = txn.folder.id as 'allocation'
-  for (const record of txn.records) {
-    const [contract] = pickedIn(record, 'contractId')
-    const [customer] = pickedIn(contract, 'customerId')
-    if (!customer || customer.id === pickedIn(record, 'customerId')[0]?.id) continue
-    await firm.edit(folderId, [record as RecordOf<'allocation'>], { customerId: [Number(customer.id)] })
+  for (const record of txn.records as RecordOf<'allocation'>[]) {
+    const { contractId, customerId } = record.attributes.customFields
+    // A contract that is gone has no values.
+    const customer = contractId?.[0]?.attributes?.customFields.customerId?.[0]
+    if (customer && customer.id !== customerId?.[0]?.id) await firm.edit(folderId, [record], { customerId: customer.id })
   }
   return txn.records
 }
-
-const pickedIn = (record: StoredRecord | undefined, id: string) => (record?.attributes?.customFields[id] ?? []) as StoredRecord[]

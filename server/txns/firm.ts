@@ -2,8 +2,8 @@
  * A firm's records, for what the server does by itself. Whoever calls has tested the right: none is asked for here.
  *
  *     const firm = firmOf(txn)
- *     const [employee] = await firm.find('employees', rule`beltNo == ${beltNo}`)
- *     await firm.create('advance', { employeeId: [employee.id], advanceAmount: 500 })
+ *     const [employee] = await firm.find('employees', rule`uanNo == ${uanNo}`)
+ *     await firm.create('advance', { employeeId: employee.id, advance: 500 })
  */
 import type { FieldsOf, FolderId, RecordOf } from 'core/brxl/records'
 import type { DoctypeArgs } from 'core/lib/vyx-doctypes'

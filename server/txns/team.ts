@@ -88,8 +88,7 @@ export async function changeGroups(txn: TxnRun, change: (groups: string[]) => st
   }
   const firm = firmOf(txn)
   for (const employee of await firm.find('employees', rule`id containedIn ${userIdsOf(txn)}`)) {
-    const groups = employee.attributes.customFields.groups as string[] | undefined
-    await firm.edit('employees', [employee], { groups: change(groups ?? []) })
+    await firm.edit('employees', [employee], { groups: change(employee.attributes.customFields.groups ?? []) })
   }
   return changed
 }

@@ -1,3 +1,4 @@
+import type { FieldsOf } from 'core/brxl/records'
 import { type ModuleChoice, moduleEdits } from 'core/lib/vyx-doctypes'
 import { changePassword, disableAccounts, enableAccounts } from 'server/accounts/account-changes'
 import { countTry } from 'server/accounts/attempts'
@@ -31,7 +32,7 @@ export const userFunctions: Record<string, SystemFunction> = {
   async vyx_users_txn_create({ system, session, input }) {
     if (!isAdmin(session)) throw new Refusal(403, 'Only administrators can add people.')
     const { name, password } = textsIn(input, 'name', 'password')
-    const userInput = { name, attributes: { customFields: { employeeName: name, password } } }
+    const userInput = { name, attributes: { customFields: { employeeName: name, password } satisfies FieldsOf<'employees'> } }
     return applyTxn(system, session, { txnId: 'create', id: null, doctypeId: 'employees', userInput })
   },
 

@@ -10,18 +10,7 @@ import {
   type PolicyFlags,
   weeklyRestPolicyMap,
 } from './policies'
-import type {
-  AllocationPeriodRecord,
-  AttendanceDay,
-  AttendanceFields,
-  ContractDay,
-  DayType,
-  Holidays,
-  LeaveFields,
-  RecordId,
-  Select,
-  StoredRow,
-} from './records'
+import type { AllocationPeriodRecord, AttendanceDay, ContractDay, DayType, Holidays, RecordId, Select, StoredRow } from './records'
 import { fieldsOf, getObjectValue, roundToHundredths } from './stored-values'
 import { getHrsFromTimeSlot } from './time-slots'
 
@@ -143,14 +132,14 @@ function codeByPolicy({ attendancePolicy }: AttendanceDay): string | null {
 /** A leave wins over the attendance of the same day. */
 function recordsOf(day: AttendanceDay, { leaveRows, attRows }: SheetSources): Partial<AttendanceDay> {
   const leaveRow = leaveRows.find((row) => {
-    const { leavePeriod } = fieldsOf<LeaveFields>(row)
+    const { leavePeriod } = fieldsOf<'leaves'>(row)
     return leavePeriod && isInPeriod(day.dt, leavePeriod)
   })
-  if (leaveRow) return { leaveRecId: leaveRow.id ?? null, attType: getObjectValue(fieldsOf<LeaveFields>(leaveRow).leaveType) }
+  if (leaveRow) return { leaveRecId: leaveRow.id ?? null, attType: getObjectValue(fieldsOf<'leaves'>(leaveRow).leaveType) }
 
   const attRow = attRows.get(day.dt.getTime())
   if (!attRow) return {}
-  const attendance = fieldsOf<AttendanceFields>(attRow)
+  const attendance = fieldsOf<'attendance'>(attRow)
   const attType = getObjectValue(attendance.attendanceType)
   return {
     ...timesOf(attendance),

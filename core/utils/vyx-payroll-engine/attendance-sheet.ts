@@ -1,24 +1,12 @@
 /** The month sheet of each allocation row: its days, hours and payroll days. Rows that are handed in stay as they are. */
 
+import type { ValuesOf } from 'core/brxl/records'
 import { type DateLike, timeOf } from 'core/utils/vyx-utility/date-values'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { getDailyAttendance, runOfDay, type SheetSources, turnRestIntoWorkday } from './attendance-day'
 import { getMonthsListFromContractPeriod } from './contract-months'
 import { defaultPolicyFlags, getBusinessPolicyFlags, getPayrollDays, isRestUsedUp } from './policies'
-import type {
-  AllocationFields,
-  AttendanceCounter,
-  AttendanceFields,
-  AttendanceSheet,
-  AttendanceSheetParams,
-  ContractFields,
-  ContractMonth,
-  EmployeeFields,
-  LeaveFields,
-  Picked,
-  RecordId,
-  StoredRow,
-} from './records'
+import type { AttendanceCounter, AttendanceSheet, AttendanceSheetParams, ContractMonth, RecordId, StoredRow } from './records'
 import { asContractOfEmployee } from './regular-employee'
 import { fieldsOf, getObjectValue, isSet, pickedId, pickedRow, roundToHundredths } from './stored-values'
 
@@ -50,7 +38,7 @@ export function getAttendanceSheet(params: AttendanceSheetParams): AttendanceShe
 /** What all rows of a request share is prepared once. */
 function sheetMaker(request: AttendanceSheetParams, month: ContractMonth): (alcRow: StoredRow) => AttendanceSheet | null {
   const { customerRow, businessRow, holidays } = request
-  const contract = fieldsOf<ContractFields>(request.contractRow)
+  const contract = fieldsOf<'contracts'>(request.contractRow)
   const businessPolicies = getBusinessPolicyFlags(businessRow)
   const customerPolicies = getBusinessPolicyFlags(customerRow)
   const attendance = byEmployee(request.attRows, ({ employeeId }) => Array.isArray(employeeId))
@@ -58,14 +46,14 @@ function sheetMaker(request: AttendanceSheetParams, month: ContractMonth): (alcR
   const employees = new Map([request.employeeRow ?? []].flat().map((row) => [row.id, row]))
 
   return (alcRow) => {
-    const { employeeId, designation, locationCode, allocationPeriod } = fieldsOf<AllocationFields>(alcRow)
+    const { employeeId, designation, locationCode, allocationPeriod } = fieldsOf<'allocation'>(alcRow)
     const employee = pickedId(employeeId)
     const designationId = pickedId(designation)
     if (employee == null || designationId == null || !locationCode) return null
 
     const employeeRow = employees.get(employee) ?? pickedRow(employeeId)
     const attRows = (attendance.get(employee) ?? []).filter((row) => {
-      const recorded = fieldsOf<AttendanceFields>(row)
+      const recorded = fieldsOf<'attendance'>(row)
       return recorded.locationCode === locationCode && pickedId(recorded.designation) === designationId
     })
     const sources: SheetSources = {
@@ -113,10 +101,10 @@ function sheetMaker(request: AttendanceSheetParams, month: ContractMonth): (alcR
 
 function byEmployee(
   rows: StoredRow[] | null | undefined,
-  accepts: (fields: { employeeId?: Picked }) => boolean = () => true,
+  accepts: (fields: { employeeId?: unknown }) => boolean = () => true,
 ): Map<RecordId | undefined, StoredRow[]> {
-  const accepted = (rows ?? []).filter((row) => accepts(fieldsOf<LeaveFields>(row)))
-  return grouped(accepted, (row) => pickedId(fieldsOf<LeaveFields>(row).employeeId))
+  const accepted = (rows ?? []).filter((row) => accepts(fieldsOf<'leaves'>(row)))
+  return grouped(accepted, (row) => pickedId(fieldsOf<'leaves'>(row).employeeId))
 }
 
 /** The first row of each day. */
@@ -131,7 +119,7 @@ function byDay(attRows: StoredRow[]): Map<number, StoredRow> {
 
 /** The part of the contract month in which the employee was employed. */
 function employedWithin(month: ContractMonth, employeeRow: StoredRow | undefined): { firstDay: number; lastDay: number } {
-  const { dateOfJoining, dateOfLeaving } = fieldsOf<EmployeeFields>(employeeRow)
+  const { dateOfJoining, dateOfLeaving } = fieldsOf<'employees'>(employeeRow)
   const first = month.contractFirstDate.getTime()
   const last = month.contractLastDate.getTime()
   return {
@@ -141,7 +129,7 @@ function employedWithin(month: ContractMonth, employeeRow: StoredRow | undefined
 }
 
 function payrollDaysPolicyOf(
-  contract: Partial<ContractFields>,
+  contract: ValuesOf<'contracts'>,
   business: ReturnType<typeof getBusinessPolicyFlags>,
 ): Pick<AttendanceSheet, 'payrollDaysPolicy' | 'flatPayrollDays'> {
   const source = [contract, business].find(({ payrollDaysPolicy }) => isSet(payrollDaysPolicy))

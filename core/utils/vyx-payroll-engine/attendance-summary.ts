@@ -1,22 +1,15 @@
 /** Compares what a contract promises for a month with what its allocations deliver. */
+import type { LineOf } from 'core/brxl/records'
 import { wholeNumber } from 'core/utils/vyx-utility/date-values'
 import { getAttendanceSheet } from './attendance-sheet'
 import { getMonthsListFromContractPeriod } from './contract-months'
 import { shiftItemsOf } from './customer-shifts'
 import { isHoliday, isWeeklyRestday } from './policies'
-import type {
-  AttendanceDay,
-  AttendanceSheet,
-  AttendanceSheetParams,
-  ContractDay,
-  ContractFields,
-  ContractItem,
-  DayType,
-  RecordId,
-  Select,
-} from './records'
+import type { AttendanceDay, AttendanceSheet, AttendanceSheetParams, ContractDay, DayType, RecordId, Select } from './records'
 import { fieldsOf, getObjectValue, isSet, pickedId, roundToHundredths } from './stored-values'
 import { getHrsFromTimeSlot } from './time-slots'
+
+type ContractItem = LineOf<'contracts', 'contractItems'>
 
 interface Promised {
   promisedQty: number
@@ -78,7 +71,7 @@ export function getContractAttendanceSummary(params: SummaryParams): ContractAtt
   const sheets = params.attSheets ?? getAttendanceSheet(params as AttendanceSheetParams)
   for (const day of month.daysList) summary.dailySummary[day.dtString] = emptyDay(day, params)
 
-  const items = fieldsOf<ContractFields>(params.contractRow).contractItems ?? []
+  const items = fieldsOf<'contracts'>(params.contractRow).contractItems ?? []
   for (const item of items.filter((entry) => isAskedFor(entry, params))) {
     const promised = promise(item, month.contractDays, params)
     for (const day of Object.values(summary.dailySummary)) addPromise(day, promised)

@@ -1,11 +1,12 @@
 /** Cuts the period of a contract, or the days of an allocation, into calendar months of the business. */
+import type { ValuesOf } from 'core/brxl/records'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { assertListable, oneDayInMS, wholeNumber } from 'core/utils/vyx-utility/date-values'
 import { allocationPeriodToDates } from './allocation-period'
 import { businessDate, clockAhead } from './business-clock'
 import { fixInfiniteDateRange } from './policies'
-import type { AllocationFields, ContractDay, ContractFields, ContractMonth, StoredRow } from './records'
-import { fieldsOf, getObjectValue } from './stored-values'
+import type { ContractDay, ContractMonth, StoredRow } from './records'
+import { fieldsOf, getObjectValue, isSet } from './stored-values'
 
 interface ContractPeriodParams {
   contractRow?: StoredRow | null
@@ -26,7 +27,7 @@ export interface AllocationMonth {
 
 /** A contract without a start begins with the month or year asked for. */
 export function getMonthsListFromContractPeriod({ contractRow, timezone, month, year }: ContractPeriodParams): ContractMonth[] {
-  const contract = fieldsOf<ContractFields>(contractRow)
+  const contract = fieldsOf<'contracts'>(contractRow)
   const period = fixInfiniteDateRange(contract.contractPeriod, timezone)
   if (!period) return []
 
@@ -114,11 +115,11 @@ function dayEntry(date: number, ahead: number, timezone: string): Omit<ContractD
 }
 
 /** The working days that the contract agrees for a month. Of several entries the last one counts. */
-function workingDaysOf({ workingDaysItems }: Partial<ContractFields>, at: number): number | undefined {
+function workingDaysOf({ workingDaysItems }: ValuesOf<'contracts'>, at: number): number | undefined {
   const agreed = (workingDaysItems ?? []).findLast((item) => {
     const month = wholeNumber(getObjectValue(item.month) ?? item.month)
     const year = wholeNumber(getObjectValue(item.year) ?? item.year)
-    return year * 12 + month - 1 === at && item.workingDays != null && item.workingDays !== ''
+    return year * 12 + month - 1 === at && isSet(item.workingDays)
   })
   return agreed && Number(agreed.workingDays)
 }
@@ -132,7 +133,7 @@ export function getMonthsListFromAllocationPeriod({
   timezone: string
 }): Record<number, Record<number, AllocationMonth>> {
   const ahead = clockAhead(timezone)
-  const dates = allocationPeriodToDates(fieldsOf<AllocationFields>(alcRow).allocationPeriod)
+  const dates = allocationPeriodToDates(fieldsOf<'allocation'>(alcRow).allocationPeriod)
   const years: Record<number, Record<number, AllocationMonth>> = {}
   for (const { dt } of dates.sort((a, b) => a.dt.getTime() - b.dt.getTime())) {
     const date = businessDate(dt, ahead)

@@ -1,6 +1,9 @@
 /** The shifts that a customer agreed for its sites. */
-import type { CustomerFields, ShiftItem, StoredRow } from './records'
+import type { LineOf } from 'core/brxl/records'
+import type { StoredRow } from './records'
 import { fieldsOf, getObjectValue } from './stored-values'
+
+type ShiftItem = LineOf<'partners', 'shiftItems'>
 
 /** The customer's shift of a site. Of several with the same code the last one counts. */
 export function getShiftItem(customerRow: StoredRow | null | undefined, locationCode: string, shiftCode: string): ShiftItem | null {
@@ -8,6 +11,6 @@ export function getShiftItem(customerRow: StoredRow | null | undefined, location
 }
 
 export function shiftItemsOf(customerRow: StoredRow | null | undefined, locationCode: unknown, shiftCode: unknown): ShiftItem[] {
-  const items = fieldsOf<CustomerFields>(customerRow).shiftItems ?? []
+  const items = fieldsOf<'partners'>(customerRow).shiftItems ?? []
   return items.filter((item) => item && getObjectValue(item.locationCode) === locationCode && item.shiftCode === shiftCode)
 }

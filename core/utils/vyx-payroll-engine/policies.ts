@@ -3,7 +3,7 @@ import { vyxUtility } from 'core/utils/vyx-utility'
 import { type DateLike, type DateRange, timeOf } from 'core/utils/vyx-utility/date-values'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { clockAhead, dateOfMidnight, openEnd } from './business-clock'
-import type { EmployeeFields, Holidays, Select, StoredRow } from './records'
+import type { Holidays, Select, StoredRow } from './records'
 import { fieldsOf, getObjectValue, isSet } from './stored-values'
 
 /** Weekday of rest, 0 is Sunday. */
@@ -66,8 +66,9 @@ export function isRestUsedUp(policy: string | null, rest: number): boolean {
   return rest >= restDaysAllowed && (policy ?? '').startsWith('daysOfMonthExceptFourRestDays')
 }
 
+/** A customer, or the profile of the business, which has the same fields. */
 export function getBusinessPolicyFlags(row: StoredRow | null | undefined): PolicyFlags {
-  const { attendancePolicy, weeklyRestPolicy, payrollDaysPolicy, payrollDays } = fieldsOf<PolicyFlags>(row)
+  const { attendancePolicy, weeklyRestPolicy, payrollDaysPolicy, payrollDays } = fieldsOf<'partners'>(row)
   return { attendancePolicy, weeklyRestPolicy, payrollDaysPolicy, payrollDays: payrollDays || 0 }
 }
 
@@ -81,7 +82,7 @@ export function getWeeklyRestPolicy(
   employeeRow: StoredRow | null | undefined,
   holdsDay: (period: DateRange) => boolean,
 ): Select | undefined {
-  const items = fieldsOf<EmployeeFields>(employeeRow).weeklyRestPolicyItems ?? []
+  const items = fieldsOf<'employees'>(employeeRow).weeklyRestPolicyItems ?? []
   const item = items.find((entry) => {
     const period = entry?.employmentPeriod
     return entry && ((!period?.min && !period?.max) || holdsDay(period))

@@ -1,14 +1,15 @@
 /** The shift that a guard would get on a day without allocation. */
+import type { ValuesOf } from 'core/brxl/records'
 import { type DateLike, timeOf } from 'core/utils/vyx-utility/date-values'
 import { shiftItemsOf } from './customer-shifts'
-import type { AllocationFields, AllocationPeriodRecord, ContractFields, StoredRow } from './records'
-import { fieldsOf, getObjectValue, pickedId, pickedRow } from './stored-values'
+import type { AllocationPeriodRecord, StoredRow } from './records'
+import { fieldsOf, getObjectValue, ownChoice, pickedId, pickedRow } from './stored-values'
 
 /** `defaultShift` says that the times are those of the customer's shift. */
 export type ProjectedShift = AllocationPeriodRecord & { defaultShift?: boolean }
 
 export function getProjectedAllocationShift(dt: DateLike, alcRow: StoredRow): ProjectedShift | null {
-  const allocation = fieldsOf<AllocationFields>(alcRow)
+  const allocation = fieldsOf<'allocation'>(alcRow)
   const shift = shiftOfRuns(allocation.allocationPeriod ?? [], timeOf(dt)) ?? shiftOfContract(allocation)
   if (!shift || (shift.inTime && shift.outTime)) return shift
 
@@ -25,11 +26,11 @@ function shiftOfRuns(runs: AllocationPeriodRecord[], day: number): ProjectedShif
   return JSON.parse(JSON.stringify(runs.at(reached)))
 }
 
-function shiftOfContract({ locationCode, contractId, designation }: Partial<AllocationFields>): ProjectedShift | null {
+function shiftOfContract({ locationCode, contractId, designation }: ValuesOf<'allocation'>): ProjectedShift | null {
   if (!locationCode) return null
-  const items = fieldsOf<ContractFields>(pickedRow(contractId)).contractItems ?? []
+  const items = fieldsOf<'contracts'>(pickedRow(contractId)).contractItems ?? []
   const item = items.find(
     (entry) => getObjectValue(entry.locationCode) === locationCode && pickedId(entry.designation) === pickedId(designation),
   )
-  return item ? { shiftCode: getObjectValue(item.shiftCode), shiftType: item.shiftType, inTime: null, outTime: null } : null
+  return item ? { shiftCode: getObjectValue(item.shiftCode), shiftType: ownChoice(item, 'shiftType'), inTime: null, outTime: null } : null
 }

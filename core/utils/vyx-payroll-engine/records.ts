@@ -1,5 +1,5 @@
 /** What the payroll engine reads from stored records, and the month sheets it makes from them. */
-import type { DateLike, DateRange } from 'core/utils/vyx-utility/date-values'
+import type { DateRange } from 'core/utils/vyx-utility/date-values'
 
 /** A stored select value: the option itself, or its id alone. */
 export type Select = string | { id?: string; label?: string } | null
@@ -9,7 +9,7 @@ export type RecordId = number | string
 /** A row of any folder. Its own fields lie in `attributes.customFields`. */
 export type StoredRow = {
   id?: RecordId
-  name?: string
+  name?: string | null
   attributes?: { customFields?: Record<string, unknown> | null } | null
   [key: string]: unknown
 }
@@ -31,58 +31,6 @@ export type AllocationPeriodRecord = DateRange & Shift
 
 /** One allocated day. */
 export type AllocationDate = Shift & { dt: Date; dtString: string }
-
-export type AllocationFields = {
-  contractId: Picked
-  customerId: Picked
-  employeeId: Picked
-  designation: Picked
-  locationCode: string
-  allocationPeriod: AllocationPeriodRecord[]
-}
-
-export type EmployeeFields = {
-  designation: Picked
-  dateOfJoining: DateLike
-  dateOfLeaving: DateLike
-  attendancePolicy: Select
-  weeklyRestPolicyItems: ({ employmentPeriod?: DateRange | null; weeklyRestPolicy?: Select } | null)[]
-}
-
-export type ContractItem = {
-  locationCode?: Select
-  designation?: Picked
-  shiftCode?: Select
-  shiftType?: Select
-  qty?: number | string | null
-  [key: string]: unknown
-}
-
-export type ContractFields = {
-  contractPeriod: DateRange
-  contractItems: ContractItem[]
-  workingDaysItems: { month?: unknown; year?: unknown; workingDays?: number | string | null }[]
-  attendancePolicy: Select
-  payrollDaysPolicy: Select
-  payrollDays: number
-}
-
-export type ShiftItem = { locationCode?: Select; shiftCode?: string; inTime?: Select; outTime?: Select; [key: string]: unknown }
-
-export type CustomerFields = { shiftItems: ShiftItem[] }
-
-export type AttendanceFields = {
-  employeeId: Picked
-  designation: Picked
-  locationCode: string
-  shiftCode: string
-  shiftType: Select
-  attendanceType: Select
-  inTime: Select
-  outTime: Select
-}
-
-export type LeaveFields = { employeeId: Picked; leaveType: Select; leavePeriod: DateRange }
 
 /** Holidays of the whole business by the ISO text of their business midnight. */
 export type Holidays = Record<string, unknown>

@@ -1,7 +1,7 @@
 /** A regular employee works for no customer: contract, customer and allocation of one month are made up for him. */
 import { vyxUtility } from 'core/utils/vyx-utility'
-import type { AttendanceSheetParams, EmployeeFields, StoredRow } from './records'
-import { fieldsOf, isSet, pickedId } from './stored-values'
+import type { AttendanceSheetParams, StoredRow } from './records'
+import { fieldsOf, isSet, ownChoice, pickedId } from './stored-values'
 
 const site = 'DEFAULT'
 const shiftTimes = { inTime: '0480', outTime: '0900' }
@@ -11,7 +11,7 @@ export function asContractOfEmployee(params: AttendanceSheetParams): AttendanceS
   const [employeeRow] = [params.employeeRow ?? []].flat()
   if (!employeeRow) return null
 
-  const employee = fieldsOf<EmployeeFields>(employeeRow)
+  const employee = fieldsOf<'employees'>(employeeRow)
   const designationId = pickedId(employee.designation) ?? site
   const designation = [{ id: designationId, name: designationId }]
   const period = {
@@ -22,7 +22,7 @@ export function asContractOfEmployee(params: AttendanceSheetParams): AttendanceS
     shiftItems: [{ id: site, name: site, locationCode: site, shiftCode: site, ...shiftTimes }],
     locationItems: [{ locationCode: site, shiftCode: site, name: site }],
   })
-  const attendancePolicies = [employee.attendancePolicy, fieldsOf<EmployeeFields>(params.businessRow).attendancePolicy]
+  const attendancePolicies = [ownChoice(employee, 'attendancePolicy'), fieldsOf<'partners'>(params.businessRow).attendancePolicy]
   return {
     ...params,
     customerRow,

@@ -1,4 +1,5 @@
 /** Reading stored rows: select values, picked documents, fields. */
+import type { FolderId, ValuesOf } from 'core/brxl/records'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import type { Picked, RecordId, Select, StoredRow } from './records'
 
@@ -12,7 +13,8 @@ export function isObjectValueEquals(a: unknown, b: unknown): boolean {
   return getObjectValue(a) === getObjectValue(b)
 }
 
-export function isSet(value: Select | undefined): value is Exclude<Select, null> {
+/** An emptied box of a form holds an empty text. */
+export function isSet<Value>(value: Value): value is NonNullable<Value> {
   return value != null && value !== ''
 }
 
@@ -31,8 +33,13 @@ export function pickedRow(value: Picked | undefined): StoredRow | undefined {
 }
 
 /** The folder's own fields of a row, empty when it has none. */
-export function fieldsOf<Fields>(row: StoredRow | null | undefined): Partial<Fields> {
-  return (row?.attributes?.customFields ?? {}) as Partial<Fields>
+export function fieldsOf<Id extends FolderId>(row: StoredRow | null | undefined): ValuesOf<Id> {
+  return (row?.attributes?.customFields ?? {}) as ValuesOf<Id>
+}
+
+/** Of a field that the delivered folder lacks, and that a firm may have added. */
+export function ownChoice(values: Record<string, unknown> | undefined, id: string): Select | undefined {
+  return values?.[id] as Select | undefined
 }
 
 /** Gives the row itself a place for its fields when it lacks one. */

@@ -1,5 +1,5 @@
 /** The value of each cell and heading of a tabular report. */
-import { formatBusinessDate } from 'core/utils/vyx-template'
+import { displayText } from 'core/utils/vyx-template/display-text'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import type { ReportEnv, ReportFilterValues, ReportRow, TabularColumn, Validity } from './records'
 import { columnId, statutoryReport } from './statutory-reports'
@@ -21,9 +21,7 @@ export function createCells(timezone?: string) {
   const getFieldValue: GetFieldValue = (row, column, filterValues = {}, validity) => {
     const id = columnId(column)
     const report = statutoryReport(filterValues.reportId)
-    const stored = /date|location/i.test(column.type)
-      ? formatValue(storedValue(row, column, filterValues), column.type)
-      : storedValue(row, column, filterValues)
+    const stored = asText(storedValue(row, column, filterValues), column.type)
     const value = report?.transform ? report.transform(row, column, filterValues, stored, timezone) : stored
     if (validity && report?.validations?.[id]?.(value) === false) validity[id] = false
     return vyxUtility.applyFormat(column.format, value)
@@ -33,15 +31,14 @@ export function createCells(timezone?: string) {
   function getGroupFieldValue(row: ReportRow, groupBy?: { path?: (string | number)[]; type?: string }): unknown {
     const key = groupBy?.path?.at(-1)
     if (key === undefined) return undefined
-    const value = groupBy?.type === 'date' ? formatValue(row[key], 'date') : row[key]
+    const value = groupBy?.type === 'date' ? asText(row[key], 'date') : row[key]
     return key === 'month' ? shortMonth(value) : value
   }
 
-  function formatValue(value: unknown, type: string): unknown {
-    if (value === null || value === undefined) return value
-    if (type === 'date') return formatBusinessDate(value, 'dd-MM-yyyy', timezone)
-    if (type === 'location') return positionText(value as Record<string, unknown>)
-    return value
+  /** Numbers, texts and switches stay what they are: a spreadsheet goes on with them. */
+  function asText(value: unknown, type: string): unknown {
+    if (value === null || value === undefined || (typeof value !== 'object' && !type.includes('date'))) return value
+    return type === 'location' ? positionText(value as Record<string, unknown>) : displayText({ type }, value, timezone)
   }
 
   return { getAdditionalCols, getFieldValue, getGroupFieldValue }
@@ -55,16 +52,10 @@ export function getTimePeriod(filterValues: ReportFilterValues): string {
 }
 
 function storedValue(row: ReportRow, column: TabularColumn, filterValues: ReportFilterValues): unknown {
-  if (!row.rowType) return fieldValue(row, column)
+  if (!row.rowType) return vyxUtility.getObjectValueByKey(row, column.path)
   if (!/group/i.test(row.rowType)) return undefined
   if (column.includeInTotal || column.includeInSubTotal) return row[`sum.${columnId(column)}`]
-  return filterValues.displayProperties?.hideRows === true ? fieldValue(row, column) : undefined
-}
-
-function fieldValue(row: ReportRow, column: TabularColumn): unknown {
-  const value = vyxUtility.getObjectValueByKey<any>(row, column.path)
-  if (column.type !== 'docpicker' || typeof value !== 'object') return value
-  return Array.isArray(value) ? value.map((picked) => picked?.name ?? picked).join(', ') : value?.name
+  return filterValues.displayProperties?.hideRows === true ? vyxUtility.getObjectValueByKey(row, column.path) : undefined
 }
 
 function positionText({ longitude, latitude }: Record<string, unknown>): string {

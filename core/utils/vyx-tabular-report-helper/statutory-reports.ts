@@ -1,4 +1,5 @@
 /** What the returns to the authorities need beyond the stored fields: columns, forms of values, and tests. */
+import type { RecordOf, ValuesOf } from 'core/brxl/records'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { firstPicked, type ReportEnv, type ReportFilterValues, type ReportRow, type TabularColumn } from './records'
 
@@ -70,7 +71,7 @@ function showLeaversOfTheMonth(row: ReportRow, column: TabularColumn, filterValu
 }
 
 function leftInMonth(row: ReportRow, { attributes }: ReportFilterValues, timezone?: string): boolean {
-  const employee = firstPicked(row.attributes?.customFields?.employeeId ?? row.employeeId)
+  const employee = firstPicked(row.attributes?.customFields?.employeeId ?? row.employeeId) as Partial<RecordOf<'employees'>> | undefined
   const date = vyxUtility.makeDate(employee?.attributes?.customFields?.dateOfLeaving)
   if (!date) return false
   const left = vyxUtility.translateDateToBusinessTimezone(date, timezone)
@@ -78,9 +79,9 @@ function leftInMonth(row: ReportRow, { attributes }: ReportFilterValues, timezon
   return left.getMonth() + 1 === Number(month) && left.getFullYear() === Number(year)
 }
 
-function datesWithSlashes(...ids: string[]): StatutoryReport['transform'] {
+function datesWithSlashes(...ids: (keyof ValuesOf<'employees'>)[]): StatutoryReport['transform'] {
   return (_row, column, _filterValues, value) =>
-    typeof value === 'string' && ids.includes(columnId(column)) ? value.replaceAll('-', '/') : value
+    typeof value === 'string' && ids.some((id) => id === columnId(column)) ? value.replaceAll('-', '/') : value
 }
 
 /** One column for each day. The attendance of a day is stored under the ISO text of its business midnight. */

@@ -24,6 +24,8 @@ describe('cells', () => {
     ['half a position', column('a', { type: 'location' }), record({ a: { latitude: 19 } }), '19'],
     ['a picked record', column('a', { type: 'docpicker' }), record({ a: { name: 'Mill' } }), 'Mill'],
     ['picked records', column('a', { type: 'docpicker' }), record({ a: [{ name: 'Mill' }, { name: 'Port' }] }), 'Mill, Port'],
+    ['a choice', column('a', { type: 'select' }), record({ a: { id: 'GA', label: 'Goa' } }), 'Goa'],
+    ['a period', column('a', { type: 'range' }), record({ a: { min: '2018-03-31T18:30:00.000Z' } }), '2018-04-01'],
     ['nothing', column('a', { type: 'date', format: '%d' }), record({}), undefined],
     ['a total', column('a', { includeInTotal: true }), { rowType: 'subGroup', 'sum.a': 7 }, 7],
     ['no value beside totals', column('a'), record({ a: 1 }, { rowType: 'group' }), undefined],

@@ -19,6 +19,8 @@ export const filtersOfTheApp = [
   'vyxAllocationStatus',
   'vyxCompile',
   'vyxDate',
+  'vyxField',
+  'vyxHeading',
   'vyxMobileNumber',
   'vyxOrderObjectBy',
   'vyxPrettyPrint',

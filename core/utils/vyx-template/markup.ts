@@ -2,6 +2,7 @@
 
 import { remember } from 'core/utils/vyx-utility/remember'
 import { compileAction, compileBinding, filterMark } from './bindings'
+import { valueText } from './display-text'
 import { escapeHtml } from './escape'
 import { type Manners, type Reading, unknownName } from './expressions'
 import { displayFilters, type Filter, filtersOfTheApp, ShownHtml } from './filters'
@@ -9,7 +10,7 @@ import { type Attribute, type Element, emptyElements, type MarkupNode, readMarku
 import { Frame, Run } from './run'
 import { FreeNames, Scope } from './scope'
 import { ReadingError, TemplateError } from './template-error'
-import { isMissing, isRecord, type Structured, textOf } from './values'
+import { isFunction, isMissing, isRecord, type Structured, textOf } from './values'
 
 export interface MarkupOptions {
   /** Business time zone of printed dates. */
@@ -142,12 +143,21 @@ function compileNode(node: MarkupNode, reading: Reading, notes: Notes): Part[] {
 
 function printShown({ run }: Frame, value: unknown): void {
   if (isMissing(value)) return
-  run.print(value instanceof ShownHtml ? value.html : escapeHtml(textOf(run, value)))
+  printValue(run, value instanceof ShownHtml ? value.html : escapeHtml(readable(run, value)), value)
 }
 
 function printPlain({ run }: Frame, value: unknown): void {
   if (isMissing(value)) return
-  run.print(value instanceof ShownHtml ? decodeReferences(value.html.replaceAll('<br>', ' ')) : textOf(run, value))
+  printValue(run, value instanceof ShownHtml ? decodeReferences(value.html.replaceAll('<br>', ' ')) : readable(run, value), value)
+}
+
+/** Records, dates and switches as people read them. */
+const readable = (run: Run, value: unknown) => (isFunction(value) ? '' : valueText(value, run.timezone))
+
+/** A switch that is off says as much as one that was never set. */
+function printValue(run: Run, text: string, value: unknown): void {
+  run.print(text)
+  if (text.trim() !== '' && value !== false) run.shown++
 }
 
 const directives = ['vyx-if', 'vyx-each', 'vyx-tap', 'vyx-hold', 'vyx-doubletap']
@@ -159,7 +169,7 @@ function compileElement(element: Element, outer: Reading, notes: Notes): Part[] 
   const reading = walk?.reading ?? outer
   const condition = directive('vyx-if')
   const test = condition && bind(condition.text, condition.line, reading, notes)
-  const parts = joined(printedParts(element, reading, notes))
+  const parts = withoutEmptyLine(element, joined(printedParts(element, reading, notes)))
   if (!walk && !test) return parts
   const print = (form: keyof Part) => (frame: Frame) => {
     const once = () => {
@@ -167,6 +177,19 @@ function compileElement(element: Element, outer: Reading, notes: Notes): Part[] 
     }
     if (walk) walk.repeat(frame, once)
     else once()
+  }
+  return [{ html: print('html'), text: print('text') }]
+}
+
+/** Most records fill few of their fields. A line of a row whose values have nothing to show takes its label along. */
+function withoutEmptyLine({ attributes }: Element, parts: Part[]): Part[] {
+  const isLine = attributes.some(({ name, text }) => name === 'class' && /(^|\s)(preview|cell)-template-row(\s|$)/.test(text))
+  if (!isLine || parts.every((part) => part instanceof FixedPart)) return parts
+  const print = (form: keyof Part) => (frame: Frame) => {
+    const { run } = frame
+    const [start, before] = [run.out.length, run.shown]
+    for (const part of parts) part[form](frame)
+    if (run.shown === before) run.out.length = start
   }
   return [{ html: print('html'), text: print('text') }]
 }
@@ -204,6 +227,7 @@ function compileAttribute({ name, words, text, line }: Attribute, reading: Readi
 function printAttribute({ run }: Frame, value: unknown): void {
   if (isMissing(value)) return
   run.print(value instanceof ShownHtml ? value.html.replaceAll('<br>', ' ') : escapeHtml(textOf(run, value)))
+  run.shown++
 }
 
 /** A value can set a colour or a size, but not add another rule or fetch something. */

@@ -35,6 +35,8 @@ export class Run {
   readonly access: Access
   readonly timezone?: string
   readonly encode?: (text: string) => string
+  /** Values that had something to show. */
+  shown = 0
   /** Where the program stands, for the message of a failure. */
   position = 0
   private steps = 0

@@ -133,6 +133,13 @@ export interface FieldDef {
   [key: string]: unknown
 }
 
+/** Some definitions give the type as a record whose first key names it. */
+export function typeOf({ type }: FieldDef): string {
+  const given = type as unknown
+  if (typeof given === 'string' && given) return given
+  return typeof given === 'object' && given ? (Object.keys(given)[0] ?? 'text') : 'text'
+}
+
 /** Where a field stands in a record. */
 export const fieldPath = ({ path, id }: FieldDef): string => path || id || ''
 

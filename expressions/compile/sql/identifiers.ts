@@ -1,6 +1,6 @@
 /** Name paths of a condition as places in the stored records, through loops, record lists and document pickers. */
 import { vyxUtility } from 'core/utils/vyx-utility'
-import type { FieldDef } from 'core/utils/vyx-utility/records'
+import type { FieldDef, StoredFieldType } from 'core/utils/vyx-utility/records'
 import type { Folders } from './folders'
 import { getDbExpr, type OperandType, type SqlOperand } from './operands'
 import { dquote } from './sql-text'
@@ -58,11 +58,14 @@ const rowColumns = ['id', 'createdBy', 'name', 'txnDate']
 
 const rangeTypes: Record<string, OperandType> = { number: 'number', date: 'date', 'datetime-local': 'date', time: 'time' }
 
-/** Fields of these types are seen, but a condition cannot read them. Fields of all other types count as missing. */
-const unreadableTypes = ['media', 'location', 'email']
+/** A condition reads the field, sees it and cannot read it, or takes it for missing. */
+type Reader = ((reading: Reading) => SqlOperand | undefined) | 'unreadable' | 'missing'
+
+/** Types that only forms know, as far as records hold their values. */
+type FormFieldType = 'hidden' | 'label' | 'barcode' | 'email'
 
 export function createIdentifiers(folders: Folders, fatRowMode: boolean) {
-  const readers: Record<string, (reading: Reading) => SqlOperand | undefined> = {
+  const readers = {
     number: plain('number'),
     hidden: plain('number'),
     switch: plain('boolean'),
@@ -77,7 +80,16 @@ export function createIdentifiers(folders: Folders, fatRowMode: boolean) {
     docpicker: readPicker,
     recordset: (reading) =>
       reading.steps.length === 1 ? { ...operand(reading, 'jsonbArray'), recordDef: reading.field.recordDef ?? [] } : undefined,
-  }
+    media: 'unreadable',
+    location: 'unreadable',
+    email: 'unreadable',
+    password: 'missing',
+    categories: 'missing',
+    'map-marker': 'missing',
+    mapRoute: 'missing',
+    link: 'missing',
+  } satisfies Record<StoredFieldType | FormFieldType, Reader>
+  const readerOf = (type: string): Reader => (Object.hasOwn(readers, type) ? readers[type as keyof typeof readers] : 'missing')
 
   return parseIdentifier
 
@@ -86,8 +98,9 @@ export function createIdentifiers(folders: Folders, fatRowMode: boolean) {
     if (steps[0] === 'env' && scope.alias === undefined && !reached) return parseEnv(steps)
     const reading = getPrimaryField(steps, scope, reached)
     const type = reading.field.type ?? 'text'
-    if (!Object.hasOwn(readers, type)) throw new Error(`unknown field type${type}`)
-    return readers[type](reading)
+    const read = readerOf(type)
+    if (typeof read === 'string') throw new Error(`unknown field type${type}`)
+    return read(reading)
   }
 
   function getPrimaryField(steps: string[], scope: Scope, reached?: SqlOperand): Reading {
@@ -116,8 +129,7 @@ export function createIdentifiers(folders: Folders, fatRowMode: boolean) {
 
   function getFieldDef(doctypeId: string, id: string): FieldDef | undefined {
     const field = folders.field(doctypeId, id)
-    const type = field?.type ?? 'text'
-    return Object.hasOwn(readers, type) || unreadableTypes.includes(type) ? field : undefined
+    return readerOf(field?.type ?? 'text') === 'missing' ? undefined : field
   }
 
   function readSelect(reading: Reading): SqlOperand | undefined {

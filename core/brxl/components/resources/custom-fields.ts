@@ -74,10 +74,16 @@ function resolveField(vyxDoctypes: VyxDoctypes, args: DoctypeArgs, doctypeId: st
   if (!stored || Object.keys(stored).length === 0) return undefined
   const field = overDefaults(stored, `${doctypeId}.${fieldId}`)
   if (!field) return undefined
-  Object.assign(field, { id: fieldId, path: `attributes.customFields.${fieldId}` })
+  Object.assign(field, { id: fieldId, path: `attributes.customFields.${fieldId}`, label: field.label || inWords(fieldId) })
   if (field.type === 'recordset') finishColumns(vyxDoctypes, args, field)
   else finishChoice(vyxDoctypes, args, field, doctypeId)
   return field
+}
+
+/** "Working Days" for `workingDays`. */
+function inWords(id: string): string {
+  const words = id.replace(/([a-z\d])([A-Z])/g, '$1 $2').replaceAll('_', ' ')
+  return words.charAt(0).toUpperCase() + words.slice(1)
 }
 
 /** A copy of the stored definition over the defaults of its type. A type that does not exist leaves the field out. */

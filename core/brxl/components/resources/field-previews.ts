@@ -36,6 +36,7 @@ const columnCells: Record<string, string> = {
   date: "{{ item.${def.id} | vyxDateToLocalTimezone | date:'dd-MM-yyyy' }}",
   select: '<span vyx-if="!isArray(item.${def.id})">{{ item.${def.id}.${def.textField} }}</span>',
   'map-marker': '<span vyx-if="isObject(item.${def.id})">&#128205;</span>',
+  password: '&#8226;&#8226;&#8226;&#8226;&#8226;&#8226;',
   hidden: '',
 }
 const otherCell = '<span vyx-if="!isArray(item.${def.id})">{{ item.${def.id} | vyxFormat:\'${def.format}\' }}</span>'

@@ -21,13 +21,14 @@ const bsettings = settings({
           items,
           area: { type: 'map-marker', label: 'Area', includeInFilters: true, displayOrder: 2 },
           shift: { type: 'select', label: 'Shift', notnull: true, displayOrder: 3 },
+          pin: { type: 'password', label: 'Pin', includeInFilters: true, displayOrder: 4 },
         },
       },
     },
   },
 })
 
-it('offers the columns of a record list one by one, and no map or link', () => {
+it('offers the columns of a record list one by one, and nothing by which no record can be found', () => {
   const own = ask({ bsettings })('visits', 'filterFields').filter(({ path }) => path?.startsWith('attributes.'))
   const place = 'attributes.customFields.items'
   expect(own).toMatchObject([

@@ -56,12 +56,19 @@ describe('a list row and a grid cell show', () => {
 
   it('a record list as a table, with each column by its type, and nothing while it is empty', () => {
     const column = (type: StoredFieldType, id: string, keys?: FieldDef) => ({ ...defined(type, keys), id, label: id })
-    const recordDef = [column('date', 'day'), column('docpicker', 'guard'), column('number', 'hours'), column('select', 'shift')]
+    const recordDef = [
+      column('date', 'day'),
+      column('docpicker', 'guard'),
+      column('number', 'hours'),
+      column('select', 'shift'),
+      column('password', 'pin'),
+    ]
     const field = defined('recordset', { recordDef })
-    const lines = [{ day: '2024-01-31T20:00:00Z', guard: [guard], hours: 8, shift: { name: 'Night' } }, { guard: null }]
+    const lines = [{ day: '2024-01-31T20:00:00Z', guard: [guard], hours: 8, shift: { name: 'Night' }, pin: '4711' }, { guard: null }]
     const { texts, html } = shown(field, lines)
     expect(texts[0]).toMatch(/Site.*day.*guard.*hours.*shift.*01-02-2024.*Name: Asha.*8\.00.*Night/)
     expect(html.match(/<tr/g)).toHaveLength(3)
+    expect(html).not.toContain('4711')
     expect(shown(field, []).texts[0]).toBe('')
   })
 

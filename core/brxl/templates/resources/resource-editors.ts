@@ -4,6 +4,7 @@
  */
 import type { DoctypeArgs, FieldDef, QueryInputs, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import type { StoredFieldType } from 'core/utils/vyx-utility/records'
 import { caption, field, recordset, select, sheet, text, textarea, toggle } from '../../components/resources/field-builders'
 import { defaultsOfType } from '../../components/resources/resource-definitions'
 import {
@@ -37,7 +38,7 @@ export function getTypeFromInputs({ values, path }: QueryInputs): string {
 export function getEditor(vyxDoctypes: VyxDoctypes): (args: DoctypeArgs) => (inputs: QueryInputs) => FieldDef {
   return (args) => (inputs) => {
     const type = getTypeFromInputs(inputs)
-    const editor = Object.hasOwn(editors, type) ? editors[type] : placeholderEditor
+    const editor = Object.hasOwn(editors, type) ? editors[type as StoredFieldType] : placeholderEditor
     const folder = inputs.containerDoctypeId as string | undefined
     return writingOwnKeys(editor({ vyxDoctypes, args, inputs, values: inputs.values ?? {}, type, folder }))
   }
@@ -163,7 +164,7 @@ const recordsetEditor: Editor = (definition) => {
   ])
 }
 
-const editors: Record<string, Editor> = {
+const editors = {
   text: textEditor,
   tel: textEditor,
   textarea: textEditor,
@@ -182,24 +183,37 @@ const editors: Record<string, Editor> = {
   media: mediaEditor,
   recordset: recordsetEditor,
   link: linkEditor,
+} satisfies Record<StoredFieldType | 'picker', Editor>
+
+const inBoth = { reports: true, filters: true }
+const inReports = { reports: true, filters: false }
+const inFilters = { reports: false, filters: true }
+const inNeither = { reports: false, filters: false }
+
+/** Where a new field is offered at first. */
+const offeredAtFirst: Record<StoredFieldType, typeof inBoth> = {
+  text: inFilters,
+  tel: inBoth,
+  textarea: inBoth,
+  password: inNeither,
+  date: inFilters,
+  number: inBoth,
+  range: inReports,
+  switch: inFilters,
+  'map-marker': inReports,
+  mapRoute: inBoth,
+  select: inBoth,
+  categories: inBoth,
+  docpicker: inBoth,
+  location: inNeither,
+  media: inNeither,
+  recordset: inBoth,
+  link: inNeither,
 }
 
-/** Where a new field is offered at first. A type that is not listed is offered in both. */
-const offeredAtFirst: Record<string, { reports: boolean; filters: boolean }> = {
-  text: { reports: false, filters: true },
-  password: { reports: false, filters: false },
-  date: { reports: false, filters: true },
-  range: { reports: true, filters: false },
-  switch: { reports: false, filters: true },
-  'map-marker': { reports: true, filters: false },
-  location: { reports: false, filters: false },
-  media: { reports: false, filters: false },
-  link: { reports: false, filters: false },
-}
-
-function offeredIn(type: string, selTxn?: string): { reports: boolean; filters: boolean } {
-  const both = selTxn !== 'edit'
-  return (selTxn === 'create' && offeredAtFirst[type]) || { reports: both, filters: both }
+function offeredIn(type: string, selTxn?: string): typeof inBoth {
+  if (selTxn === 'edit') return inNeither
+  return (selTxn === 'create' && offeredAtFirst[type as StoredFieldType]) || inBoth
 }
 
 function commonOptions(definition: Definition): FieldDef[] {

@@ -1,11 +1,10 @@
-/** Values as people read them: in locked fields, tables of lines, chips and one-line summaries. */
-import type { FieldDef } from 'core/lib/vyx-doctypes'
-import { displayFilters, formatBusinessDate } from 'core/utils/vyx-template'
+/** Values as people read them: in rows, forms and reports, in tables of lines, chips and one-line summaries. */
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { fieldPath } from 'core/utils/vyx-utility/records'
+import { type FieldDef, fieldPath, type StoredFieldType, typeOf } from 'core/utils/vyx-utility/records'
+import { formatBusinessDate } from './business-date'
 import { getCheckboxValues } from './checkbox-values'
-import { typeOf } from './field-list'
-import { findOption, givenOptions } from './options'
+import { displayFilters } from './filters'
+import { findOption, givenOptions, type Option, optionKey } from './options'
 
 type Members = Record<string, unknown>
 type TextOf = (field: FieldDef, value: any, timezone?: string) => unknown
@@ -14,6 +13,19 @@ type TextOf = (field: FieldDef, value: any, timezone?: string) => unknown
 export function displayText(field: FieldDef, value: unknown, timezone?: string): string {
   if ((value ?? '') === '') return ''
   return String((textOf[typeOf(field)] ?? plainText)(field, value, timezone) ?? '')
+}
+
+/** The same for a value whose field nobody knows: its form tells what it is. */
+export const valueText = (value: unknown, timezone?: string) => displayText(likelyField(value), value, timezone)
+
+const isMoment = (value: unknown) => typeof value === 'string' && /^\d{4}-\d\d-\d\dT[\d:.]+Z$/.test(value)
+
+function likelyField(value: unknown): FieldDef {
+  if (isMoment(value) || value instanceof Date) return { type: 'date' }
+  if (!vyxUtility.isObject(value) || Array.isArray(value)) return { type: 'text' }
+  const { min, max, latitude, features } = value as Members
+  if (min !== undefined || max !== undefined) return { type: 'range' }
+  return { type: latitude !== undefined ? 'location' : features !== undefined ? 'map-marker' : 'text' }
 }
 
 /** An option or a picked record goes by its label or name. */
@@ -37,7 +49,17 @@ const dateText =
 
 const rangeFormats: Record<string, string> = { date: 'yyyy-MM-dd', 'datetime-local': 'yyyy-MM-dd HH:mm', time: 'HH:mm' }
 
+/** Types that forms have beside the stored ones. */
+type FormFieldType = 'datetime-local' | 'time' | 'month' | 'typedrange' | 'radio' | 'autocomplete' | 'checkboxgroup' | 'checkbox' | 'lexpr'
+
+const nothing: TextOf = () => ''
+
 const textOf: Record<string, TextOf> = {
+  text: plainText,
+  tel: plainText,
+  textarea: plainText,
+  number: plainText,
+  switch: plainText,
   date: dateText('dd-MM-yyyy'),
   'datetime-local': dateText('dd-MM-yyyy HH:mm'),
   time: dateText('HH:mm'),
@@ -45,7 +67,7 @@ const textOf: Record<string, TextOf> = {
   password: () => '••••••',
   range(field, value: Members, timezone) {
     const format = rangeFormats[field.rangeType ?? '']
-    const end = (each: unknown) => (format ? formatBusinessDate(each, format, timezone) : each)
+    const end = (each: unknown) => (format || isMoment(each) ? formatBusinessDate(each, format ?? rangeFormats.date, timezone) : each)
     return [value.min, value.max].filter(isFilled).map(end).join(' - ')
   },
   typedrange({ data }, { type, userMin, userMax }: Members, timezone) {
@@ -61,8 +83,8 @@ const textOf: Record<string, TextOf> = {
       .map((each) => optionText(field, each))
       .join(', '),
   radio: ({ data }, value) => (data as Members[] | undefined)?.find((option) => option.value === value)?.text ?? value,
-  docpicker: (field, value) => pickedTexts(field, value).join(', '),
-  autocomplete: (field, value) => pickedTexts(field, value).join(', '),
+  docpicker: pickedNames,
+  autocomplete: pickedNames,
   categories: (_field, value) => [value].flat().join(' › '),
   checkboxgroup: (field, value: Members) =>
     checkOptions(field)
@@ -81,7 +103,9 @@ const textOf: Record<string, TextOf> = {
   location: (_field, { latitude, longitude }: Members) => [latitude, longitude].filter(isFilled).join(', '),
   'map-marker': (_field, { features }: { features?: { properties?: Members }[] }) => features?.[0]?.properties?.name ?? 'Marked on the map',
   lexpr: (_field, value) => (value as Members).data ?? value,
-}
+  mapRoute: nothing,
+  link: nothing,
+} satisfies Record<StoredFieldType | FormFieldType, TextOf>
 
 const isFilled = (value: unknown) => (value ?? '') !== ''
 
@@ -89,8 +113,8 @@ const isFilled = (value: unknown) => (value ?? '') !== ''
 export function optionText(field: FieldDef, option: unknown): string {
   const chosen = vyxUtility.isObject(option) ? option : (findOption(field, givenOptions(field), option) ?? option)
   if (!vyxUtility.isObject(chosen)) return String(chosen ?? '')
-  const text = (chosen as Members)[field.textField || 'text']
-  return isFilled(text) ? String(text) : nameOf(chosen)
+  const text = vyxUtility.getObjectValueByKey(chosen, field.textField || 'text')
+  return isFilled(text) ? String(text) : nameOf(chosen) || String(optionKey(field, chosen as Option) ?? '')
 }
 
 export function checkOptions({ data, textField, valueField }: FieldDef): { text: string; value: string }[] {
@@ -114,12 +138,21 @@ export function shownFieldIds({ textFields }: FieldDef): string[] {
   return ids.length > 0 ? ids : ['name']
 }
 
-/** One short text a record: the shown values, each cut by itself. */
-export function pickedTexts(field: FieldDef, picked: unknown, shownFields?: FieldDef[]): string[] {
-  return pickedList(picked).map((row) => {
+function pickedNames(field: FieldDef, picked: unknown, timezone?: string): string {
+  const nameIn = (row: object) => shownFieldIds(field).map((id) => valueText(memberOf(row, id), timezone))
+  return pickedList(picked)
+    .map((row) => (vyxUtility.isObject(row) ? nameIn(row).filter(Boolean).join('/') || nameOf(row) : row))
+    .join(', ')
+}
+
+/** One text for each picked record, as short as several beside each other have to be. */
+export function pickedTexts(field: FieldDef, picked: unknown, shownFields?: FieldDef[], timezone?: string): string[] {
+  const rows = pickedList(picked)
+  return rows.map((row) => {
     if (!vyxUtility.isObject(row)) return String(row)
-    const values = shownFields ? shownFields.map((each) => pickedValue(row, each)) : shownFieldIds(field).map((id) => memberOf(row, id))
-    return values.map((value) => shorten(nameOf(value))).join('/') || nameOf(row)
+    const shown = shownFields?.map((each) => pickedValue(row, each, timezone))
+    const texts = shown ?? shownFieldIds(field).map((id) => valueText(memberOf(row, id), timezone))
+    return (rows.length * texts.length > 1 ? texts.map(shorten) : texts).join('/') || nameOf(row)
   })
 }
 

@@ -1,7 +1,7 @@
 /** One option of a select, and how a stored value finds it. */
-import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { isObject } from 'core/utils/vyx-utility/objects'
 import { getObjectValueByKey } from 'core/utils/vyx-utility/record-paths'
+import type { FieldDef } from 'core/utils/vyx-utility/records'
 
 export type Option = Record<string, unknown>
 

@@ -1,0 +1,57 @@
+import { folderRef } from 'app/data/folder-ref'
+import { folderService } from 'app/data/folder-service'
+import type { Row } from 'app/data/vyx-rowset'
+import { startApp } from 'app/testing/start-app'
+import { businessId } from 'core/brxl/testing/new-business'
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { renderMarkupText } from 'core/utils/vyx-template'
+import { expect, test } from 'vitest'
+import { createRowFilters } from './row-filters'
+import { getPreviewTemplate } from './row-preview'
+
+const fields: Record<string, FieldDef> = {
+  remark: { type: 'text', label: 'Remark' },
+  isPaid: { type: 'switch', label: 'Paid' },
+  isOpen: { type: 'switch', label: 'Open' },
+  days: { type: 'range', label: 'Days', rangeType: 'date' },
+  guard: { type: 'docpicker', label: 'Guard', doctypeId: 'employees', textFields: { birthDate: true, state: true } },
+  visitors: { type: 'recordset', label: 'Visitors', recordDef: [{ id: 'pin', type: 'password', label: 'Pin' }] },
+  rate: { type: 'number', label: 'Rate' },
+  rules: { type: 'text', label: 'Rules' },
+  secret: { type: 'text', label: 'Secret', visibleExpr: 'isPaid == false' },
+  workingHrs: { type: 'number' },
+}
+const customField = Object.fromEntries(Object.entries(fields).map(([id, field], index) => [id, { ...field, displayOrder: index + 1 }]))
+
+const guard = { id: 7, attributes: { customFields: { birthDate: '1987-11-08T18:30:00.000Z', state: { id: 'GA', label: 'Goa' } } } }
+const values = {
+  ...{ remark: 'false', isPaid: true, isOpen: false, rate: 0, rules: '{"a":[1]}', secret: 'hidden in the form', workingHrs: 8 },
+  ...{ days: { min: '2027-01-04T18:30:00.000Z', max: '2027-01-06T18:30:00.000Z' }, guard: [guard], visitors: [{ pin: '4711' }] },
+}
+
+async function rowOf(row: object, doctypeId = 'visits') {
+  const folders = {
+    [`folders.folder.${businessId}.visits`]: { id: 'visits', label: 'Visits', templateId: 'tracking', enabled: true, customField },
+  }
+  const { services } = await startApp({ settings: folders })
+  const folder = folderService(services, folderRef(doctypeId))
+  const shown = { txnDate: '2027-01-04T18:30:00.000Z', createdByUserName: 'Anita', ...row } as Row
+  return renderMarkupText(getPreviewTemplate(folder), { row: shown }, { timezone: '+05:30', filters: createRowFilters(folder) })
+}
+
+test('a row made from fields shows what the form shows, and nothing that says nothing', async () => {
+  expect(await rowOf({ id: 3, name: 'Gate', attributes: { customFields: values } })).toBe(
+    '05 Jan 2027 Anita [3] Gate Remark: false Paid: Yes Days: 2027-01-05 - 2027-01-07 Guard: 09-11-1987/Goa 1 Visitor Working Hrs: 8.00',
+  )
+})
+
+test('a record without a name is headed by the first record that it picked', async () => {
+  const mahesh = { id: 7, attributes: { customFields: { employeeName: 'Mahesh Jadhav' } } }
+  const customFields = { employeeId: [mahesh], leaveType: { id: 'SL', label: 'Sick Leave' } }
+  expect(await rowOf({ id: 3, attributes: { customFields } }, 'leaves')).toBe('05 Jan 2027 Anita [3] Mahesh Jadhav Leave Type: Sick Leave')
+})
+
+test("a folder's own card names a customer once, and leaves out what is empty", async () => {
+  const customFields = { customerId: [{ id: 4, name: 'Name: Mill' }], pfDeduct: true, esiDeduct: false }
+  expect(await rowOf({ id: 3, attributes: { customFields } }, 'contracts')).toBe('05-Jan-2027 [ 3 ] Customer: Name: Mill Deduct Pf: Yes')
+})
