@@ -24,7 +24,7 @@ function apiProxy() {
   const target = `http://localhost:${process.env.API_PORT ?? 3001}`
   const bypass = (request: { method?: string; url?: string }) => (request.method === 'POST' ? undefined : request.url)
   return {
-    '^/(health|config.json|media/|js/)': { target },
+    '^/(health|config.json|media/|files/|js/)': { target },
     '^/': { target, bypass },
   }
 }

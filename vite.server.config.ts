@@ -1,10 +1,11 @@
 import { defineConfig } from 'vite'
 
-/** The server as one bundle for Node; installed packages stay outside of it. */
+/** The server as one bundle for Node, and the program of its threads. Installed packages stay outside. */
 export default defineConfig({
   resolve: { tsconfigPaths: true },
   build: {
-    ssr: 'server/main.ts',
+    ssr: true,
+    rolldownOptions: { input: { main: 'server/main.ts', thread: 'server/threads/thread.ts' } },
     outDir: 'dist/server',
     emptyOutDir: true,
     target: 'node20',

@@ -30,6 +30,7 @@ const floors = {
     'outbox',
     'config',
     'accounts',
+    'files',
     'settings',
     'records',
     'instance',
@@ -50,6 +51,7 @@ const doors = ['app/reports/export-sheets.ts', 'app/grid/customizations.ts']
 /** Places that look upwards, each for its reason. */
 const lookingUp = [
   { from: 'server/txns/functions.ts', to: 'server', why: 'capabilities enter their transaction functions by name' },
+  { from: 'server/threads/jobs.ts', to: 'server', why: 'capabilities enter their heavy work by name' },
   { from: 'app/folders/pages/tracking-list.vue', to: 'app', why: 'capabilities enter their layouts of a list by name' },
   { from: 'server/records/record-store.ts', to: 'server/instance/sequences', why: 'a record takes its numbers while it is stored' },
   { from: 'server/settings/constraints.ts', to: 'server/instance/unique-values', why: 'a new constraint looks at the records that exist' },

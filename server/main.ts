@@ -6,6 +6,7 @@ import { giveMissingDefaults } from './records/missing-defaults'
 import { completeFields } from './settings/complete-fields'
 import { addYears } from './settings/years'
 import { createSystem } from './system'
+import { startTidying } from './tidying'
 
 /** Starts the server, or says in one sentence why it cannot start. */
 async function main() {
@@ -16,8 +17,10 @@ async function main() {
   await completeFields(db)
   await giveMissingDefaults(system)
   const server = await createServer(system)
+  const endTidying = startTidying(system)
   const stop = async () => {
     await server.close()
+    await endTidying()
     await db.close()
     process.exit(0)
   }

@@ -2,6 +2,7 @@ import { createDoctypes, type VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { createProgress, type Progress } from './accounts/progress'
 import type { Config } from './config'
 import type { Db } from './db'
+import { createFiles, type Files } from './files'
 import { createOutbox, type Outbox } from './outbox'
 import { createSettings, type Settings } from './settings'
 import { type Author, type Firm, inFirm } from './txns/firm'
@@ -12,6 +13,7 @@ export interface System {
   db: Db
   doctypes: VyxDoctypes
   settings: Settings
+  files: Files
   outbox: Outbox
   progress: Progress
   /** Works with the records of a firm, where nobody has posted a transaction. */
@@ -24,6 +26,7 @@ export function createSystem(config: Config, db: Db): System {
     db,
     doctypes: createDoctypes({ homeBusinessId: config.homeBusinessId }),
     settings: createSettings(),
+    files: createFiles(config, db),
     outbox: createOutbox(config),
     progress: createProgress(db),
     inFirm: (businessId, work, author) => inFirm(system, businessId, work, author),

@@ -3,9 +3,6 @@ import { Refusal } from 'server/refusal'
 
 /** Addresses that clients know and that no capability answers yet. Who builds one takes its line out. */
 const later = [
-  '/media/upload',
-  '/tracking/getDownloadUrl',
-  '/tracking/sendEmail',
   '/tracking/getExportUrl',
   '/reports/*',
   '/exports/*',
@@ -21,7 +18,6 @@ export function laterRoutes(server: FastifyInstance) {
     throw new Refusal(404, 'This is not available yet.')
   }
   for (const path of later) server.post(path, refuse)
-  server.get('/media/*', refuse)
 
   // Forms look for a place while they save, and go on without one.
   server.post('/nominatim/search', async () => [])

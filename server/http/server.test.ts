@@ -17,7 +17,7 @@ describe('the server', () => {
     const call = (method: 'GET' | 'POST', url: string, given: object) => test.server.inject({ method, url, ...given })
     expect((await call('POST', '/shells/list', { cookies })).statusCode).toBe(401)
     expect((await call('GET', '/media/1', {})).statusCode).toBe(401)
-    expect((await call('GET', '/media/1', { cookies })).json()).toEqual({ message: 'This is not available yet.' })
+    expect((await call('GET', '/media/1', { cookies })).json()).toEqual({ message: 'This file does not exist.' })
   })
 
   it('hands the session over as header and as a cookie that scripts cannot read', async () => {

@@ -9,10 +9,13 @@ import { deviceRegistration, pushRegistration } from './app-devices'
 import { appFiles } from './app-files'
 import { commonRoutes, openRoutes } from './common'
 import { environmentRoutes } from './environment'
+import { fileRoutes } from './files'
 import { healthRoutes } from './health'
 import { readJsonBodies } from './json-body'
 import { laterRoutes } from './later'
+import { mediaRoutes } from './media'
 import { allowPhoneApp, pagePolicy } from './page-policy'
+import { printRoutes } from './print'
 import { recordRoutes } from './records'
 import { requireSession } from './session-header'
 import { settingsRoutes } from './settings'
@@ -24,13 +27,15 @@ import { txnRoutes } from './txns'
 /** A file's worth of routes. It reads requests and calls the capability's own module. */
 type RouteFamily = (server: FastifyInstance, system: System) => void | Promise<void>
 
-const openFamilies: RouteFamily[] = [healthRoutes, signInRoutes, signUpRoutes, deviceRegistration, openRoutes, appFiles]
+const openFamilies: RouteFamily[] = [healthRoutes, signInRoutes, signUpRoutes, deviceRegistration, openRoutes, fileRoutes, appFiles]
 
 /** Their routes find the caller in `request.session`. */
 const signedInFamilies: RouteFamily[] = [
   environmentRoutes,
   recordRoutes,
   txnRoutes,
+  mediaRoutes,
+  printRoutes,
   pushRegistration,
   commonRoutes,
   settingsRoutes,

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { FastifyInstance } from 'fastify'
@@ -42,9 +42,11 @@ export interface TestServer {
 
 /** A whole server on a database of its own. `env` are its environment variables. */
 export async function openTestServer(env: Record<string, string> = {}, engine?: (typeof testEngines)[number]): Promise<TestServer> {
-  const outbox = mkdtempSync(join(tmpdir(), 'outbox-'))
+  const folder = mkdtempSync(join(tmpdir(), 'server-'))
+  const outbox = join(folder, 'outbox')
+  mkdirSync(outbox)
   const db = await openTestDb(engine)
-  const system = createSystem(readConfig({ DATA_DIR: 'memory', OUTBOX_DIR: outbox, ...env }), db)
+  const system = createSystem(readConfig({ DATA_DIR: folder, OUTBOX_DIR: outbox, ...env }), db)
   const server = await createServer(system)
   const client = () => clientOf(server)
 
@@ -67,7 +69,7 @@ export async function openTestServer(env: Record<string, string> = {}, engine?: 
     async close() {
       await server.close()
       await db.close()
-      rmSync(outbox, { recursive: true })
+      rmSync(folder, { recursive: true })
     },
   }
 }

@@ -7,11 +7,17 @@ import { countryOf } from './countries'
 
 export interface Message {
   medium: 'email' | 'mobile'
-  /** A mail address, or a mobile number without the country's code. */
-  to: string
+  /** A mail address or several, or a mobile number without the country's code. */
+  to: string | string[]
   countryId?: number
   subject: string
   text: string
+  /** The rest is for mails. */
+  html?: string
+  cc?: string[]
+  /** The name under which the mail comes. */
+  sender?: string
+  replyTo?: string
 }
 
 /** Everything that leaves the system as mail or text message. */
@@ -50,8 +56,11 @@ function mailThrough(smtpUrl: string, from: string): Way {
     if (!url.searchParams.has(wait)) url.searchParams.set(wait, String(patience))
   }
   const transport = createTransport(url.href)
-  return async ({ to, subject, text }) => {
-    await transport.sendMail({ from, to: { name: '', address: to }, subject, text })
+  const ownAddress = /<([^<>]+)>\s*$/.exec(from)?.[1] ?? from
+  const plain = (address: string) => ({ name: '', address })
+  return async ({ to, cc = [], sender, subject, text, html, replyTo }) => {
+    const named = sender ? { name: sender, address: ownAddress } : from
+    await transport.sendMail({ from: named, to: [to].flat().map(plain), cc: cc.map(plain), subject, text, html, replyTo })
   }
 }
 
@@ -73,7 +82,8 @@ function keepIn(folder: string): Way {
   return async (message) => {
     last = Math.max(Date.now(), last + 1)
     const time = new Date(last).toISOString().replaceAll(':', '-')
-    const file = join(folder, `${time}-${message.medium}-${message.to.replace(/[^\w@.+-]/g, '_').slice(0, 100)}.json`)
+    const [address] = [message.to].flat()
+    const file = join(folder, `${time}-${message.medium}-${address.replace(/[^\w@.+-]/g, '_').slice(0, 100)}.json`)
     await mkdir(folder, { recursive: true })
     // A reader never meets half a message.
     await writeFile(`${file}.part`, JSON.stringify(message, null, 2), { mode: 0o600 })

@@ -1,5 +1,6 @@
 /** The last step of every answer: each record keeps the fields that its reader may see. */
 import type { VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { fileFields, filePreview } from './file-fields'
 import type { Folder } from './folder'
 import { type FolderPlan, fieldId } from './folder-plan'
 import type { Origin, Records } from './records'
@@ -23,7 +24,7 @@ export function createAnswers(doctypes: VyxDoctypes, { args }: Folder, records: 
     if (!origin) return record
     const answer = keepAllowed(record, origin, allowedFields(record, origin, mayView, true))
     // The screens of devices read their values here.
-    return origin.folder.kind === 'devices' ? withPreview(answer) : answer
+    return origin.folder.kind === 'devices' ? withPreview(answer) : withFiles(answer, origin)
   }
 
   /** Whoever lists the folder sees its rows; a picked record shows no more than that. */
@@ -72,6 +73,12 @@ export function createAnswers(doctypes: VyxDoctypes, { args }: Folder, records: 
   function withPreview({ attributes, ...record }: StoredRecord): StoredRecord {
     const { customFields = {} } = attributes ?? {}
     return { ...record, attributes: { ...attributes, customFields, preview: { attributes: { customFields } } } }
+  }
+
+  function withFiles(answer: StoredRecord, { folder }: Origin): StoredRecord {
+    const attributes = answer.attributes!
+    const preview = filePreview(fileFields(doctypes, args, folder), attributes.customFields, records.files)
+    return preview ? { ...answer, attributes: { ...attributes, preview } } : answer
   }
 
   function answerOnce(record: StoredRecord): StoredRecord {

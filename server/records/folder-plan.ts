@@ -23,7 +23,7 @@ export interface FolderPlan {
 
 const kept = keptPerSettings<FolderPlan | null>()
 const columns = ['id', 'type', 'name', 'txnDate', 'createdBy', 'ownerBusinessId']
-const kindsWithType = ['addressbook', 'devices']
+const kindsWithType = ['addressbook', 'devices', 'media']
 const ownPaths = /^(?!attributes\.)/
 
 /** Nothing for an unknown folder, and for doctypes that hold no records. */
@@ -54,7 +54,7 @@ function makePlan(doctypes: VyxDoctypes, args: DoctypeArgs, id: string): FolderP
 
 function ownValuesOf(kind: string, fields: FieldDef[]): string[] {
   const own = fields.filter(({ path, id = '' }) => ownPaths.test(path || id)).map(fieldId)
-  const more = { groups: ['systemGroup'], addressbook: ['userId'], devices: [] }[kind] ?? []
+  const more = { groups: ['systemGroup'], addressbook: ['userId'], media: ['type'] }[kind] ?? []
   return [...own, ...more].filter((id) => !columns.includes(id) || (id === 'type' && kindsWithType.includes(kind)))
 }
 

@@ -53,6 +53,31 @@ export async function listRecords(system: System, session: Session, folder: Fold
   return reading.catch((failure) => explain(failure, request))
 }
 
+export interface VisibleRow {
+  row: RecordRow
+  /** Whether the caller may view the record, or only finds it in the list. */
+  mayView: boolean
+}
+
+/** Those of the records that the caller would find in the list. The records that they picked are read only where a rule asks for them. */
+export async function visibleRows(system: System, session: Session, folder: Folder, ids: (number | string)[]): Promise<VisibleRow[]> {
+  const { doctypes, db } = system
+  const query = listQuery(system, session, folder, { id: ids })
+  if (!query) return []
+  return db.transaction(
+    async (transaction) => {
+      const rows = await readPage(transaction, query, 0, ids.length)
+      const records = createRecords(doctypes, folder.args, { db: transaction })
+      if (rows.some(({ mayView }) => mayView === null)) await records.follow(folder, rows)
+      const isViewed = rightOn(doctypes, folder.args, folder.id, 'view')
+      return rows
+        .map((row) => ({ row, mayView: row.mayView ?? isViewed(records.whole(folder, row)) }))
+        .filter(({ mayView }) => mayView || !query.oneByOne)
+    },
+    { timezone: folder.values.timezone },
+  )
+}
+
 /** A text that can be read may still ask for what stored values do not allow, such as the number in a word. */
 function explain(failure: Error & { code?: string }, { filters }: ListRequest): never {
   if (failure.code === queryCancelled) throw new Refusal(422, /timeout/.test(failure.message) ? tooSlow : 'This list was stopped.')

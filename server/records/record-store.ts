@@ -5,6 +5,7 @@ import type { Session } from 'server/accounts/sessions'
 import { createSequences, type Sequences } from 'server/instance/sequences'
 import { Refusal } from 'server/refusal'
 import { raiseTakers } from 'server/settings/change'
+import { fileFields, filesOf, isMedia, storeFileUses } from './file-fields'
 import type { FolderPlan } from './folder-plan'
 import { type Connection, createRecords, keyOf, type Records } from './records'
 import { type RecordRow, recordColumns } from './tables'
@@ -72,6 +73,7 @@ export function createRecordStore(doctypes: VyxDoctypes, args: DoctypeArgs, conn
         if (table.endsWith('true')) await insertRows(rows)
         else await updateRows(rows)
       }
+      await noteFiles(written)
       // A partner's groups decide which folders he sees.
       if (written.some(({ folder }) => folder.id === 'partners')) await raiseTakers(connection.db, Number(args.businessId))
       const employees = written.filter(({ folder }) => folder.id === 'employees').map(({ row }) => row.id as number)
@@ -99,6 +101,16 @@ export function createRecordStore(doctypes: VyxDoctypes, args: DoctypeArgs, conn
        order by id for update`,
       [args.businessId, wanted, ...(table.ofContacts ? [] : [id])],
     )
+  }
+
+  async function noteFiles(written: Pending[]) {
+    for (const [, changed] of grouped(written, ({ folder }) => folder.id)) {
+      const { folder } = changed[0]
+      const fields = fileFields(doctypes, args, folder)
+      if (!fields.length && !isMedia(folder)) continue
+      const rows = changed.filter(({ row, isNew }) => !isNew || filesOf(folder, fields, row).length).map(({ row }) => row)
+      if (rows.length) await storeFileUses(connection.db, Number(args.businessId), folder, fields, rows)
+    }
   }
 
   /** A name that was deleted is free again: its row is written over. */

@@ -1,6 +1,7 @@
 import type { DoctypeArgs, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import type { Db } from 'server/db'
+import { fileFields, filesIn, type NamedFile, namedFiles } from './file-fields'
 import { type FolderPlan, fieldId, folderPlan } from './folder-plan'
 import type { StoredRecord } from './stored-record'
 import { type RecordRow, recordColumns } from './tables'
@@ -21,6 +22,8 @@ export interface Records {
   put(folder: FolderPlan, row: RecordRow): void
   /** Everything is read anew. */
   forget(): void
+  /** The uploaded files of the records that were followed. */
+  files: ReadonlyMap<number, NamedFile>
   /** Where a whole record came from. Nothing for one that has only id and name. */
   originOf(record: StoredRecord): Origin | undefined
 }
@@ -41,6 +44,7 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
   /** Null for one that does not exist. */
   const rows = new Map<string, RecordRow | null>()
   const names = new Map<string, string | null>()
+  const files = new Map<number, NamedFile>()
   const built = new Map<string, StoredRecord>()
   const origins = new WeakMap<StoredRecord, Origin>()
   const employees = folderPlan(doctypes, args, 'employees')
@@ -56,6 +60,9 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
         wanted = referencesOf(reached)
       }
       await readNames(wanted)
+      const fields = fileFields(doctypes, args, folder)
+      const uploaded = followed.flatMap(({ attributes }) => filesIn(fields, attributes.customFields)).filter((id) => !files.has(id))
+      for (const file of await namedFiles(connection.db, uploaded)) files.set(file.id, file)
     },
     whole: (folder, row) => build(folder, row, 0),
     async missing(folderId, ids) {
@@ -74,6 +81,7 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
     forget() {
       for (const map of [rows, names, built]) map.clear()
     },
+    files,
     originOf: (record) => origins.get(record),
   }
 

@@ -14,15 +14,23 @@ export function sharedPart(tree: BusinessSettings, owner: number, groups: string
   const folders = Object.entries(foldersOf(tree, owner))
   const shared = Object.fromEntries(folders.filter(([, row]) => isSharedWith(row, groups)).map(([id, row]) => [id, sharedRow(row)]))
   if (Object.keys(shared).length === 0) return undefined
-  const { name } = entryOf(tree, profileKey(owner)) ?? {}
+  const profile = entryOf(tree, profileKey(owner)) ?? {}
+  const isPrinted = Object.values(shared).some(({ txn }) => txn?.print)
+  const shown = isPrinted ? letterhead : ['name']
   return {
     folders: { folder: { [owner]: shared } },
     resources: {
       datasource: { [owner]: sourcesOf(tree, owner, Object.values(shared)) },
-      profile: { [owner]: { profile: { name } } },
+      profile: { [owner]: { profile: Object.fromEntries(shown.map((key) => [key, profile[key]])) } },
     },
   }
 }
+
+/** What stands on every paper of a business. */
+const letterhead = [
+  ...['name', 'email', 'websiteUrl', 'logo', 'locationItems', 'gstInItems', 'bankDetails'],
+  ...['panNo', 'cinNo', 'serviceTaxRegistrationNo', 'pfRegistrationNo', 'esiCompanyCode'],
+]
 
 const isShared = ({ sharedGroups, sharedPermissions }: TxnDef) => Boolean(sharedGroups?.length || sharedPermissions?.trim())
 

@@ -33,8 +33,8 @@ const picked = new Map<string, number[]>()
 /** What cannot be done there, and what the user hears. */
 const refusals: Record<string, { create?: string; edit?: string }> = {
   attendancesheets: { edit: 'You may not run "Edit" on this record.' },
-  media: { create: '"Create" is not available yet.' },
-  AV: { create: '"Create" is not available yet.' },
+  media: { create: 'Choose a file to upload.' },
+  AV: { create: 'You may not run "Create" in "Attendance Verification".' },
   uploadData: { create: 'You may not run "create" in "Upload Data".' },
   photoevidence: { create: 'You may not run "Create" in "Photo Evidence".' },
   groups: { create: 'The id of a group has letters, digits, "-" and "_" only.' },

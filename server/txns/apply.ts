@@ -16,7 +16,7 @@ export async function applyTxn(system: System, session: Session, body: unknown, 
   if (isOwnReminder(body)) return keepOwnReminder(system, session, body)
   const request = await requestReader(system, session, usualFolder)(body)
   try {
-    return await inTransaction(system, session, async (workshop) => workshop.answer(request.folder, await workshop.run(request)))
+    return await inTransaction(system, session, async (workshop) => workshop.answer(request, await workshop.run(request)))
   } catch (failure) {
     if (isStillRunning(failure)) return { status: 'INPROCESS' }
     throw failure
@@ -42,7 +42,7 @@ export async function applyBatch(system: System, session: Session, bodies: unkno
     for await (const [index, request] of inTurns(requests)) {
       const result = request instanceof Error ? request : await workshop.attempt(request)
       if (result instanceof Error) refused.push(refusalOf(result, request, bodies[index]))
-      results.push(result instanceof Error ? async () => [null] : () => workshop.answer((request as TxnRequest).folder, result))
+      results.push(result instanceof Error ? async () => [null] : () => workshop.answer(request as TxnRequest, result))
     }
     const answered: unknown[] = []
     for await (const [, answer] of inTurns(results)) {

@@ -3,6 +3,9 @@
  * folder it was written for. Functions of settings, accounts, businesses and notifications have routes of their own.
  */
 import type { ServerFunction } from 'core/lib/vyx-doctypes'
+import { judgeAnew, judgeVerification, nameCustomer, readCapture, readVerification } from 'server/location/verification'
+import { createMedia } from 'server/media/media-txns'
+import { previewPrint } from 'server/print/print-txn'
 import { createContact, editContacts, importContacts, moveBetweenGroups } from './address-book'
 import { takeCustomer } from './deployment'
 import { createDevice } from './devices'
@@ -24,6 +27,8 @@ const documents = (run: TxnFunction['run']): TxnFunction => ({ kinds: ['tracking
 
 const ofKind = (kind: string, run: TxnFunction['run']): TxnFunction => ({ kinds: [kind], run })
 
+const printed: TxnFunction = { kinds: ['tracking'], run: previewPrint, answers: true }
+
 /** Work of its own that a folder does not have yet, and does not miss. */
 const nothing = (...kinds: string[]): TxnFunction => ({ kinds, run: async () => [], plain: true })
 
@@ -37,13 +42,13 @@ export const txnFunctions: Record<FolderFunction, TxnFunction | Later> = {
   vyx_docs_txn_create: documents(createRecord),
   vyx_docs_txn_edit: documents(editRecords),
   vyx_docs_txn_delete: documents(deleteRecords),
-  vyx_docs_txn_print_preview: later,
+  vyx_docs_txn_print_preview: printed,
   vyx_tracking_txn_create: documents(createRecord),
   vyx_tracking_txn_edit: documents(editRecords),
   vyx_tracking_txn_delete: documents(deleteRecords),
 
-  vyx_media_txn_create: later,
-  vyx_media_txn_delete: later,
+  vyx_media_txn_create: ofKind('media', createMedia),
+  vyx_media_txn_delete: ofKind('media', deleteRecords),
   vyx_media_create: nothing('media'),
   vyx_groups_txn_create: ofKind('groups', createGroup),
   vyx_groups_txn_edit: ofKind('groups', editRecords),
@@ -131,16 +136,16 @@ export const txnFunctions: Record<FolderFunction, TxnFunction | Later> = {
   vyx_inventoryadjustment_edit: nothing('inventoryAdjustments'),
   // Goods that were received without moving the stock could not be mended afterwards.
   vyx_inventory_txn_post_handler: later,
-  vyx_photo_evidence_create: nothing('photoevidence'),
-  vyx_insert_av_record: later,
-  edit_av_record: later,
+  vyx_photo_evidence_create: { kinds: ['photoevidence'], prepare: readCapture, run: nameCustomer },
+  vyx_insert_av_record: { kinds: ['AV'], prepare: readVerification, run: judgeVerification },
+  edit_av_record: { kinds: ['AV'], run: judgeAnew },
 
   vyx_recruitment_approve: later,
   vyx_quotations_approve: later,
   vyx_payslips_generate_payroll: later,
   vyx_invoices_generate_invoice: later,
-  vyx_payslips_print_preview: later,
-  vyx_invoices_print_preview: later,
+  vyx_payslips_print_preview: printed,
+  vyx_invoices_print_preview: printed,
   vyx_get_attendance_and_leaves: later,
   vyx_get_contract_attendance_summary: later,
   vyx_roll_back_upload_data: later,

@@ -52,7 +52,8 @@ function passwordsIn({ secret }: Folder, input: Values): [id: string, password: 
   return secret.flatMap((id) => (typeof values[id] === 'string' && values[id] ? [[id, values[id], values]] : []))
 }
 
-export function readChanges(folder: Folder, fields: FieldDef[], input: Values): Changes {
+/** `isOwnWork` lets the server write what people cannot. */
+export function readChanges(folder: Folder, fields: FieldDef[], input: Values, isOwnWork = false): Changes {
   const changes: Changes = { attributes: {}, posted: new Set() }
   for (const field of fields) {
     const id = fieldId(field)
@@ -62,7 +63,7 @@ export function readChanges(folder: Folder, fields: FieldDef[], input: Values): 
     if (id === 'txnDate') changes.txnDate = dateOf(folder, field, value)
     else writeValue(changes, field, storedValue(field, value, folder.values) ?? null)
   }
-  keepUndeclared(folder, input, changes)
+  keepUndeclared(folder, input, changes, isOwnWork)
   const overrides = allowedOverrides(folder, vyxUtility.getObjectValueByKey(input, 'attributes.overrides'))
   if (overrides) changes.attributes.overrides = overrides
   return changes
@@ -93,9 +94,10 @@ function dateOf({ row, values }: Folder, field: FieldDef, value: unknown): strin
   return ((row?.disableTxnDateSelection && day ? toInstant(value, values.timezone) : day) ?? null) as string | null
 }
 
-function keepUndeclared({ id }: Folder, input: Values, { attributes }: Changes) {
+function keepUndeclared({ id }: Folder, input: Values, { attributes }: Changes, isOwnWork: boolean) {
   for (const path of undeclaredValues[id] ?? []) {
-    const value = path.includes('[]') || writtenByServer.includes(path) ? undefined : vyxUtility.getObjectValueByKey(input, path)
+    const value =
+      path.includes('[]') || (writtenByServer.includes(path) && !isOwnWork) ? undefined : vyxUtility.getObjectValueByKey(input, path)
     if (value !== undefined) vyxUtility.setObjectValueByKey({ attributes }, path, isEmpty(value) ? null : value)
   }
 }

@@ -3,6 +3,8 @@ import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { evaluate } from 'server/instance/outside-answers'
 import { storeUniqueValues, takenRefusal, uniqueFields } from 'server/instance/unique-values'
 import { startOfDay } from 'server/records/dates'
+import { openableFile } from 'server/records/file-access'
+import { fileFields, filesIn } from 'server/records/file-fields'
 import { fieldId } from 'server/records/folder-plan'
 import { picksIn } from 'server/records/records'
 import type { StoredRecord } from 'server/records/stored-record'
@@ -22,8 +24,9 @@ export type Given = Partial<Pick<RecordRow, 'id' | 'type' | 'name' | 'txnDate' |
 export async function createRecord(txn: RecordRun, given: Given = {}): Promise<StoredRecord[]> {
   const { folder } = txn
   const fields = formFields(txn)
-  const changes = readChanges(folder, fields, txn.input)
+  const changes = readChanges(folder, fields, txn.input, !txn.session)
   await refuseMissingPicks(txn, fields, changes)
+  await refuseForeignFiles(txn, changes)
   const empty = await emptyRow(txn, given)
   let row = mergeChanges(empty, changes)
   row = withGiven(await withDefaults(txn, row, fields, changes.posted), given)
@@ -41,8 +44,9 @@ export async function editRecords(txn: RecordRun, given: Given = {}): Promise<St
   if (!txn.records.length) throw new Refusal(422, 'Choose at least one record.')
   const change = txn.plan.isStep ? moveRecord : editRecord
   const fields = fieldsToChange(txn)
-  const changes = readChanges(txn.folder, fields, txn.input)
+  const changes = readChanges(txn.folder, fields, txn.input, !txn.session)
   await refuseMissingPicks(txn, fields, changes)
+  await refuseForeignFiles(txn, changes)
   const rows: RecordRow[] = []
   for (const before of rowsOf(txn)) rows.push(await nameRecord(txn, before, () => change(txn, before, fields, changes, given)))
   return keep(txn, rows)
@@ -141,6 +145,19 @@ async function refuseMissingPicks(txn: RecordRun, fields: FieldDef[], { attribut
         throw new Refusal(422, `${labelOf(picker)}: this record does not exist.`)
       }
     }
+  }
+}
+
+/** A record opens its files, so nobody may name one in it that he could not open before. */
+async function refuseForeignFiles(txn: RecordRun, { attributes }: Changes) {
+  const { system, db, session, folder } = txn
+  // The server's own work has no caller. It carries over what it found in records.
+  if (!session) return
+  const fields = fileFields(system.doctypes, folder.args, folder)
+  const known = new Set(rowsOf(txn).flatMap((row) => filesIn(fields, row.attributes.customFields)))
+  for (const id of new Set(filesIn(fields, attributes.customFields))) {
+    if (known.has(id) || (await openableFile({ ...system, db }, session, id))) continue
+    throw new Refusal(422, 'This file does not exist.')
   }
 }
 

@@ -28,6 +28,8 @@ export interface RecordRun {
 /** A transaction that somebody runs, and may run. */
 export interface TxnRun extends RecordRun {
   session: Session
+  /** The records that were named. */
+  ids: (number | string)[]
   /** Runs when everything is stored. A failure is logged. */
   afterCommit(work: () => Promise<unknown>): void
 }
@@ -39,6 +41,10 @@ export interface TxnFunction {
   run(txn: TxnRun): Promise<StoredRecord[]>
   /** It changes its own records through `store` and nothing else, so that a batch can write them together. */
   plain?: boolean
+  /** Beside another function: what of the posted input counts. It may refuse the request. */
+  prepare?(txn: TxnRun): Promise<Record<string, unknown>>
+  /** What it returns is the answer. It reads the records by their `ids` and tests the right on them; none is locked before. */
+  answers?: boolean
 }
 
 /** A function that no capability has built yet. Its transactions are refused with a word about it. */

@@ -21,7 +21,7 @@ export interface Workshop {
   /** The same on its own: a failure is answered, and leaves nothing behind. */
   attempt(request: TxnRequest): Promise<StoredRecord[] | Error>
   /** The records as their caller may see them. */
-  answer(folder: Folder, records: StoredRecord[]): Promise<StoredRecord[]>
+  answer(request: TxnRequest, records: StoredRecord[]): Promise<StoredRecord[]>
   /** Writes what is still kept in mind. */
   finish(): Promise<void>
 }
@@ -87,15 +87,16 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
 
   async function runFunctions({ folder, plan, ids, input, functions }: TxnRequest): Promise<StoredRecord[]> {
     const { store } = benchOf(folder)
-    const records = await readRecords(store, folder, ids)
-    refuseUnpermitted(system, session, folder, plan, records)
+    const records = functions.server.answers ? [] : await readRecords(store, folder, ids)
+    if (!functions.server.answers) refuseUnpermitted(system, session, folder, plan, records)
     if (readingTxns.includes(plan.txnId)) return records
-    const txn = { system, db: connection.db, session, folder, txnId: plan.txnId, records, input, plan, store }
     const afterCommit = (work: Follower) => followers.push(work)
-    const changed = await functions.server.run({ ...txn, afterCommit })
+    const txn = { system, db: connection.db, session, folder, txnId: plan.txnId, ids, records, input, plan, store, afterCommit }
+    for (const { prepare } of functions.others) if (prepare) txn.input = await prepare(txn)
+    const changed = await functions.server.run(txn)
     for (const other of functions.others) {
       if (!other.plain) await store.flush()
-      await other.run({ ...txn, records: changed, afterCommit })
+      await other.run({ ...txn, records: changed })
     }
     return changed
   }
@@ -130,7 +131,8 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
     }
   }
 
-  async function answer(folder: Folder, records: StoredRecord[]): Promise<StoredRecord[]> {
+  async function answer({ folder, functions }: TxnRequest, records: StoredRecord[]): Promise<StoredRecord[]> {
+    if (functions.server.answers) return records
     await flush()
     const { store, answerOf } = benchOf(folder)
     const ids = records.map(({ id }) => id)

@@ -242,41 +242,6 @@ const valueByType: Record<string, (field: FieldDef) => unknown> = {
   'map-marker': () => ({ type: 'FeatureCollection', features: [] }),
 }
 
-/**
- * The record as the print transaction answers it: its own selects, also those of its lines, as plain text, employees under
- * their names, and customers with an address. Invoices keep the ids of options.
- */
-export function printedRecord(fields: FieldDef[], record: SampleRecord): SampleRecord {
-  const shown = (option: unknown) => {
-    const { id, label, name } = (option ?? {}) as Values
-    return record.type === 'invoices' ? id : (label ?? name)
-  }
-  const printed = (columns: FieldDef[], values: Values): Values => {
-    const entries = columns.map(({ id = '', type, allowMultiple, recordDef, doctypeId }) => {
-      const value = values[id]
-      if (type === 'select' && !allowMultiple) return [id, shown(value)]
-      if (type === 'recordset') return [id, ((value ?? []) as Values[]).map((line) => printed(recordDef ?? [], line))]
-      if (type === 'docpicker' && doctypeId === 'employees') return [id, ((value ?? []) as SampleRecord[]).map(underOwnName)]
-      if (type === 'docpicker' && doctypeId === 'partners') return [id, ((value ?? []) as SampleRecord[]).map(withAddress)]
-      return [id, value]
-    })
-    return { ...values, ...Object.fromEntries(entries) }
-  }
-  const customFields = printed(fields, record.attributes.customFields)
-  return {
-    ...record,
-    attributes: { ...record.attributes, customFields, preview: { id: record.id, creationDate: record.txnDate, customFields } },
-  }
-}
-
-function underOwnName(employee: SampleRecord): SampleRecord {
-  return { ...employee, name: String(employee.attributes.customFields.employeeName) }
-}
-
-function withAddress(partner: SampleRecord): SampleRecord {
-  return { ...partner, ...(partner.attributes.customFields.locationItems as Values[])[0] }
-}
-
 /** What a layout sees beside the record. */
 export const printContext = {
   env: { businessName: 'North Gate Security', webServerBaseUrl: 'https://example.com/media/', timezone: '+05:30' },

@@ -10,6 +10,7 @@ import type { Structured } from './values'
 
 export { formatBusinessDate } from './business-date'
 export { checkTemplate, type TemplateFault, type TemplateKind } from './check-template'
+export { documentCleaning } from './document-cleaning'
 export { escapeHtml } from './escape'
 export { expandFieldTemplate } from './field-template'
 export { displayFilters, type Filter } from './filters'

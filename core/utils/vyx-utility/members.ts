@@ -10,9 +10,12 @@ const position = /^\d+$/
 /** Growing a list to any position written would let one wrong path use up the memory. */
 const lastPosition = 999_999
 
-/** True for a list or an object with members; a date is a value like a number. */
+/** What browsers and servers make of a file. */
+declare const Blob: new () => object
+
+/** True for a list or an object with members; a date and a file are values like a number. */
 export function isStructured(value: unknown): value is Structured {
-  return typeof value === 'object' && value !== null && !(value instanceof Date)
+  return typeof value === 'object' && value !== null && !(value instanceof Date) && !(value instanceof Blob)
 }
 
 export function isPlainObject(value: unknown): value is Record<string, unknown> {

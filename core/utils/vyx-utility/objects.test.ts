@@ -33,6 +33,14 @@ describe('merge', () => {
   })
 })
 
+it('a file is a value, like a date', () => {
+  const [scan, other] = ['scan.pdf', 'other.pdf'].map((name) => new File(['paper'], name))
+  const record = { photo: [{ obj: scan }] }
+  expect(clone(record).photo[0].obj).toBe(scan)
+  expect([isEqual(record, clone(record)), isEqual(record, { photo: [{ obj: other }] })]).toEqual([true, false])
+  expect(merge({ photo: [{ obj: other }] }, record).photo[0].obj).toBe(scan)
+})
+
 it('extend mirrors the content and keeps its own lists', () => {
   const list = [1, 2, 3]
   const target: Record<string, unknown> = { a: 1, b: list, at: new Date(0), kind: [1] }

@@ -32,7 +32,7 @@ export function extend<Target>(target: Target, source: unknown): Target {
   return target
 }
 
-/** A deep copy with the same sharing and the same cycles. Compiled functions are shared. A destination is emptied first. */
+/** A deep copy with the same sharing and the same cycles. Compiled functions and files are shared. A destination is emptied first. */
 export function clone<Value>(source: Value, destination?: unknown): Value {
   const copies = new Map<unknown, unknown>()
   if (!isStructured(destination) || !isStructured(source)) return copyValue(source, copies) as Value
@@ -212,7 +212,8 @@ function copyValue(source: unknown, copies: Map<unknown, unknown>): unknown {
   if (!isObject(source)) return source
   const known = copies.get(source)
   if (known !== undefined) return known
-  if (!(source instanceof Date)) return copyMembers(source as Structured, Array.isArray(source) ? [] : {}, copies)
+  if (isStructured(source)) return copyMembers(source, Array.isArray(source) ? [] : {}, copies)
+  if (!(source instanceof Date)) return source
   const date = new Date(source.getTime())
   copies.set(source, date)
   return date

@@ -22,6 +22,15 @@ it('a point is in range when it is nearer than the radius in metres', () => {
   expect(locationInRange([0, 0], null, 500)).toBe(false)
 })
 
+it('a point is inside of an area by its first ring', () => {
+  const dock: Point[] = [[77, 28], [77.002, 28], [77.002, 28.002], [77.001, 28.001], [77, 28.002]] // biome-ignore format: one ring
+  const places: Point[] = [[77.0005, 28.0005], [77.001, 28.0015], [77.003, 28.0005], [76.999, 28.0005], [77.0005, 28.01]] // biome-ignore format: one row
+  const insideOf = (area: Point[][]) => places.map((place) => vyxUtility.isPointInsidePolygon(place, area))
+  expect(insideOf([dock])).toEqual([true, false, false, false, false])
+  expect(insideOf([[...dock, dock[0]], dock])).toEqual([true, false, false, false, false])
+  expect(insideOf([])).toEqual([false, false, false, false, false])
+})
+
 it('addKmsToLat and addKmsToLng move the given point', () => {
   const point: Point = [77, 28]
   expect(vyxUtility.addKmsToLat(point, 111.32)).toBe(point)

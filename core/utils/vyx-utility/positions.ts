@@ -72,6 +72,22 @@ export function locationInRange(centre: Readonly<Point>, points: readonly Readon
   return (points ?? []).some((point) => degreeDistance(centre, point) < radius / 1000)
 }
 
+/** True when the point lies inside of the area's first ring. The ring may be open or closed. */
+export function isPointInsidePolygon(
+  [longitude, latitude]: Readonly<Point>,
+  [ring = []]: readonly (readonly Readonly<Point>[])[],
+): boolean {
+  let isInside = false
+  let [lastLongitude, lastLatitude] = ring.at(-1) ?? [0, 0]
+  for (const [eachLongitude, eachLatitude] of ring) {
+    const isCrossed = eachLatitude > latitude !== lastLatitude > latitude
+    const share = (latitude - eachLatitude) / (lastLatitude - eachLatitude)
+    if (isCrossed && longitude < eachLongitude + (lastLongitude - eachLongitude) * share) isInside = !isInside
+    ;[lastLongitude, lastLatitude] = [eachLongitude, eachLatitude]
+  }
+  return isInside
+}
+
 /** The flat record in which the server keeps a fix. */
 export function changeFormatGPSData({ timestamp, coords, activity, battery }: LocationFix) {
   return {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { pauseRefusal } from './photo-attendance'
+import { pauseRefusal } from './verification-pause'
 
 const now = Date.parse('2027-01-04T10:00:00Z')
 const minutesAgo = (minutes: number) => new Date(now - minutes * 60_000).toISOString()

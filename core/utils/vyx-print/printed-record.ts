@@ -1,0 +1,88 @@
+import { isPlainObject } from 'core/utils/vyx-utility/members'
+import type { FieldDef } from 'core/utils/vyx-utility/records'
+import { completeInvoice, narrowInvoice } from './invoice'
+import { payslipOfContract } from './payslip'
+import { completeQuotation } from './quotation'
+import { fieldsOf, firstPicked, idOf, linesOf, type PrintedRecord, type Values } from './values'
+
+/** What somebody chose for this print. Groups map the id of a city, site or designation to its tick. */
+export interface PrintChoices {
+  /** Lines of one designation and rate become one. */
+  summaryReport?: boolean
+  /** The branch that bills, by its code. */
+  businessLocation?: string
+  /** The customer's site that is billed, by its place in his list. */
+  customerLocation?: number
+  city?: Record<string, boolean>
+  location?: Record<string, boolean>
+  designation?: Record<string, boolean>
+  /** The line of a payslip that is printed alone. */
+  contractSalaryItemIdx?: number
+}
+
+/** What some folders print beside their fields. */
+const ownPrints: Record<string, (fields: FieldDef[], values: Values, choices: PrintChoices) => Values> = {
+  invoices: (_, values, choices) => completeInvoice(narrowInvoice(values, choices), choices),
+  payslips: payslipOfContract,
+  quotations: (_, values) => completeQuotation(values),
+}
+
+/** Completes a record for its layout. `layout` is the text of the layout that was picked for it. */
+export function printedRecord(fields: FieldDef[], record: PrintedRecord, choices: PrintChoices = {}, layout?: string): PrintedRecord {
+  const shown = shownValues(fields, record)
+  const complete = ownPrints[record.type ?? '']
+  const values = complete ? complete(fields, shown, choices) : shown
+  const customFields = { ...withBilledSites(values, choices), printPreviewTemplate: layout }
+  const { id, txnDate, creationDate = txnDate } = record
+  const preview = { id, creationDate, customFields }
+  return { ...record, txn_date: txnDate, attributes: { ...record.attributes, customFields, preview } } as PrintedRecord
+}
+
+/** Options as their texts, in invoices as their ids: layouts compare them. Employees stand under their own names. */
+function shownValues(fields: FieldDef[], record: PrintedRecord): Values {
+  const shownOption = (option: unknown) => {
+    if (record.type === 'invoices' || !isPlainObject(option)) return idOf(option)
+    return option.label ?? option.name ?? option.id
+  }
+  const shown = (columns: FieldDef[], values: Values): Values => {
+    const entries = columns.map(({ id = '', type, allowMultiple, recordDef }) => {
+      const value = values[id]
+      if (type === 'select' && !allowMultiple) return [id, shownOption(value)]
+      if (type === 'recordset' && value) return [id, linesOf(value).map((line) => shown(recordDef ?? [], line))]
+      return [id, type === 'docpicker' ? linesOf(value).map(underOwnName) : value]
+    })
+    return { ...values, ...Object.fromEntries(entries.filter(([, value]) => value !== undefined)) }
+  }
+  return shown(fields, fieldsOf(record))
+}
+
+function underOwnName(picked: Values): Values {
+  const { employeeName } = fieldsOf(picked)
+  return picked.type === 'employees' && employeeName ? { ...picked, name: employeeName } : picked
+}
+
+const pickedPartners = ['customerId', 'distributorId', 'customer']
+
+/** Layouts print the address of a customer or distributor from the top of his record. */
+function withBilledSites(values: Values, choices: PrintChoices): Values {
+  const completed = pickedPartners.flatMap((id) => {
+    const partner = firstPicked(values[id])
+    return partner ? [[id, [withAddress(partner, values, choices)]]] : []
+  })
+  return { ...values, ...Object.fromEntries(completed) }
+}
+
+function withAddress(partner: PrintedRecord, { cgstIn }: Values, { customerLocation }: PrintChoices): PrintedRecord {
+  const { locationItems, gstInItems } = fieldsOf(partner)
+  const sites = linesOf(locationItems)
+  const registered = cgstIn ? linesOf(gstInItems).find(({ gstIn }) => gstIn === cgstIn) : undefined
+  const codes = [registered?.locationCode].flat().map(idOf)
+  const site =
+    sites[customerLocation ?? -1] ??
+    sites.find(({ locationCode }) => locationCode && codes.includes(locationCode)) ??
+    sites.find(({ headOffice }) => headOffice === true) ??
+    sites[0]
+  const { address1, city, zipcode } = site ?? partner
+  const customFields = cgstIn ? { ...fieldsOf(partner), gstIn: cgstIn } : fieldsOf(partner)
+  return { ...partner, address1, city, zipcode, attributes: { ...partner.attributes, customFields } }
+}

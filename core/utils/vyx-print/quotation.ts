@@ -1,0 +1,14 @@
+import { fieldsOf, firstPicked, linesOf, type Values } from './values'
+
+/** By which the folder prices its lines, in percent. */
+const rates = { esiRate: 4.75, epfRate: 12, edliRate: 0.5, pfAdminRate: 0.65 }
+
+/** Lines that were priced by a group of salaries show its heads. */
+export function completeQuotation(values: Values): Values {
+  if (!values.quotationItemsWithSSG) return values
+  const quotationItemsWithSSG = linesOf(values.quotationItemsWithSSG).map((line) => {
+    const group = fieldsOf(firstPicked(line.salarystructureGroupId))
+    return { ...line, ...rates, salarystructure: { ...group, ...(line.salarystructure as Values | undefined) } }
+  })
+  return { ...values, quotationItemsWithSSG }
+}

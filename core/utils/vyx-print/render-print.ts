@@ -1,0 +1,48 @@
+import { vyxTemplate } from 'core/utils/vyx-template'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { fieldsOf, idOf, linesOf, type PrintedRecord, type Values } from './values'
+
+/** What stands around the records of one print. */
+export interface PrintFrame {
+  /** The folder's own layout, for records without one. */
+  layout?: string | null
+  /** The profile of the business whose records are printed. */
+  profile: Values
+  /** The signed-in user, with `webServerBaseUrl` for pictures. */
+  env: Values & { timezone?: string }
+}
+
+/** The markup of one record that `printedRecord` completed. */
+export function renderPrint(record: PrintedRecord, { layout, profile, env }: PrintFrame): string {
+  const { printPreviewTemplate: picked } = fieldsOf(record)
+  const template = typeof picked === 'string' && picked ? picked : layout
+  const businessRow = businessRowOf(vyxUtility.clone(profile), record)
+  // In a folder that another business shares, the letter is that business's.
+  const own = { ...env, businessName: profile.name || env.businessName, addressbookMemberName: env.employeeName }
+  return vyxTemplate.processTemplate(template, { row: record, businessRow, env: own }, { html: true, timezone: env.timezone })
+}
+
+/** The business as the record's layout sees it, with the branch that the record names. */
+function businessRowOf(profile: Values, record: PrintedRecord): Values {
+  const { busLocIdx, businessLocationId } = fieldsOf(record)
+  const branches = linesOf(profile.locationItems)
+  const named = idOf(busLocIdx ?? businessLocationId)
+  const code = typeof named === 'number' ? branches[named]?.locationCode : named
+  const headOffice = branches.find((branch) => branch.headOffice === true) ?? branches[0]
+  const branch = code ? branches.find(({ locationCode }) => locationCode === code) : headOffice
+  const registration = linesOf(profile.gstInItems).find(({ locationCode }) =>
+    [locationCode]
+      .flat()
+      .map(idOf)
+      .includes(code || branch?.locationCode),
+  )
+  const logo = [profile.logo ?? []].flat().map((picked) => (isPlainObject(picked) ? picked : { id: picked }))
+  return {
+    ...branch,
+    phone: branch?.telephone,
+    emailId: profile.email,
+    websiteUrl: profile.websiteUrl,
+    attributes: { customFields: { ...profile, logo, gstIn: registration?.gstIn } },
+  }
+}

@@ -1,0 +1,88 @@
+import { Readable } from 'node:stream'
+import multipart, { type MultipartFile } from '@fastify/multipart'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import type { StoredFile } from 'server/files'
+import { keepUpload, logoOf, noteLocation, openMedia, shownTypes, thumbnailOf } from 'server/media'
+import { Refusal } from 'server/refusal'
+import type { System } from 'server/system'
+import { sendFile, withoutRights } from './send-file'
+
+interface ReadUpload {
+  name?: string
+  id?: number
+  params?: unknown
+}
+
+const largestFile = 50 * 1024 * 1024
+
+/** Uploaded files, and the small pictures of them. */
+export async function mediaRoutes(server: FastifyInstance, system: System) {
+  await server.register(multipart, { limits: { fileSize: largestFile, files: 1, fields: 10 }, throwFileSizeLimit: false })
+
+  server.post('/media/upload', async (request) => {
+    const { name, id, params } = request.isMultipart() ? await readUpload(request) : {}
+    if (name === undefined || id === undefined) throw new Refusal(422, 'Choose a file.')
+    await noteLocation(system, id, params)
+    return Object.fromEntries([[name, id]])
+  })
+
+  server.get<{ Params: { id: string } }>('/media/:id', async ({ session, params: { id } }, reply) => {
+    const thumbnail = /^thumb_(\d+)\.png$/.exec(id)?.[1]
+    const file = await openMedia(system, session, numberIn(thumbnail ?? id))
+    return thumbnail ? sendThumbnail(reply, file) : sendWhole(reply, file)
+  })
+
+  server.get<{ Params: { id: string } }>('/media/thumbnail/:id', async ({ session, params: { id } }, reply) =>
+    sendThumbnail(reply, await openMedia(system, session, numberIn(id))),
+  )
+
+  server.get<{ Params: { business: string } }>('/media/logo/:business', async ({ session, params: { business } }, reply) => {
+    const logo = await logoOf(system, session, numberIn(business))
+    return sendThumbnail(reply, logo === undefined ? undefined : await openMedia(system, session, logo))
+  })
+
+  async function readUpload(request: FastifyRequest): Promise<ReadUpload> {
+    const upload: ReadUpload = {}
+    for await (const part of request.parts()) {
+      if (part.type === 'field') {
+        if (part.fieldname === 'params') upload.params = part.value
+      } else {
+        upload.name = part.filename || 'file'
+        upload.id = await keepUpload(system, request.session, { name: upload.name, type: part.mimetype, content: whole(part) })
+      }
+    }
+    return upload
+  }
+
+  async function sendWhole(reply: FastifyReply, file: StoredFile | undefined) {
+    const found = file && (await system.files.read(file.id))
+    if (!found) throw missing()
+    return sendFile(keptForAnHour(reply), found, { isShown: shownTypes.includes(found.file.type) })
+  }
+
+  async function sendThumbnail(reply: FastifyReply, file: StoredFile | undefined) {
+    if (!file) throw missing()
+    const { type, content } = await thumbnailOf(system, file)
+    return keptForAnHour(reply).header('content-security-policy', withoutRights).type(type).send(content)
+  }
+}
+
+/** A file that reached its limit was cut off there. */
+function whole({ file, filename }: MultipartFile): Readable {
+  return Readable.from(
+    (async function* () {
+      yield* file
+      if (file.truncated) throw new Refusal(413, `"${filename}" is too large. A file may have up to 50 MB.`)
+    })(),
+  )
+}
+
+/** By the browser of this person alone. */
+const keptForAnHour = (reply: FastifyReply) => reply.header('cache-control', 'private, max-age=3600').header('vary', 'Cookie, Origin')
+
+const numberIn = (id: string): number => {
+  if (!/^\d{1,15}$/.test(id)) throw missing()
+  return Number(id)
+}
+
+const missing = () => new Refusal(404, 'This file does not exist.')

@@ -1,0 +1,45 @@
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { type Firm, rule } from 'server/txns/firm'
+
+/** The area of a site as maps draw it; the first ring of its first feature is the boundary. */
+interface MapArea {
+  features?: { properties?: { auto?: boolean }; geometry?: { coordinates?: [longitude: number, latitude: number][][] } }[]
+}
+
+/** A site of a customer, as maps know it. */
+export interface ClientLocation {
+  uid: string
+  partnerId: number
+  partnerName: string
+  locationCode: string
+  /** None where nobody has drawn an area. */
+  location: MapArea | null
+}
+
+/** All sites of all partners, or of some. */
+export async function sitesOf(firm: Firm, partnerIds?: number[]): Promise<ClientLocation[]> {
+  const taken = new Map<string, number>()
+  const partners = await firm.find('partners', partnerIds && rule`id containedIn ${partnerIds}`)
+  return partners.flatMap(({ id, name, attributes }) =>
+    (attributes.customFields.locationItems ?? []).map((site) => {
+      const area = site.location as MapArea | undefined
+      const locationCode = site.locationCode || (site.headOffice ? 'HQ' : site.city) || ''
+      const uid = vyxUtility.getUniqueID({ id, name: locationCode }) ?? ''
+      const count = (taken.get(uid) ?? 0) + 1
+      taken.set(uid, count)
+      return {
+        uid: count > 1 ? `${uid}__${count}` : uid,
+        partnerId: id,
+        partnerName: name ?? '',
+        locationCode,
+        location: area && isDrawn(area) ? area : null,
+      }
+    }),
+  )
+}
+
+/** What the search for places found is a whole city. */
+function isDrawn({ features = [] }: MapArea): boolean {
+  const [area] = features
+  return area?.properties?.auto !== true && (area?.geometry?.coordinates?.[0]?.length ?? 0) > 2
+}

@@ -1,0 +1,5 @@
+/** Files that people upload: kept, opened by those who may, shown as small pictures, and taken into Media. */
+export { shownTypes } from './file-type'
+export { logoOf, openMedia } from './open-media'
+export { mediaPicture, thumbnailOf } from './thumbnails'
+export { keepUpload, noteLocation } from './upload'

@@ -1,0 +1,46 @@
+import { setImmediate } from 'node:timers/promises'
+import { type PrintedRecord, type PrintFrame, renderPrint } from 'core/utils/vyx-print'
+import { businessOf, type Session } from 'server/accounts/sessions'
+import { pdfOf } from 'server/documents'
+import type { StoredFile } from 'server/files'
+import { mediaPicture } from 'server/media'
+import type { Folder } from 'server/records/folder'
+import { Refusal } from 'server/refusal'
+import { entryOf, profileKey } from 'server/settings/tree'
+import type { System } from 'server/system'
+import { type PrintRequest, printedRecords } from './printed-records'
+
+interface PdfRequest extends PrintRequest {
+  perPage: 1 | 2
+  /** As the file is called. */
+  name: string
+}
+
+/** Makes one PDF of the records and keeps it. */
+export async function printPdf(system: System, session: Session, request: PdfRequest): Promise<StoredFile> {
+  const { folder, perPage, name } = request
+  const records = await printedRecords(system, session, request)
+  const texts = await renderAll(folder, records, frameOf(folder, session))
+  const picture = (id: number) => mediaPicture(system, session, id)
+  const content = await pdfOf(texts, { perPage, footer: true, picture })
+  return system.files.keep(content, { businessId: businessOf(session), name, type: 'application/pdf' })
+}
+
+function frameOf({ row, args, ownerBusinessId }: Folder, { env }: Session): PrintFrame {
+  const profile = entryOf(args.bsettings ?? {}, profileKey(ownerBusinessId)) ?? {}
+  return { layout: row?.printPreviewTemplate, profile, env: { ...env, webServerBaseUrl: '/media/' } }
+}
+
+/** In slices, so that others are served meanwhile. One record that cannot be printed refuses the whole. */
+async function renderAll({ label }: Folder, records: PrintedRecord[], frame: PrintFrame): Promise<string[]> {
+  const texts: string[] = []
+  for (const [index, record] of records.entries()) {
+    if (index % 20 === 19) await setImmediate()
+    try {
+      texts.push(renderPrint(record, frame))
+    } catch (failure) {
+      throw new Refusal(422, `${label} ${record.id}: ${(failure as Error).message}`)
+    }
+  }
+  return texts
+}

@@ -1,0 +1,71 @@
+/** Mails that link to a document which the server has made. */
+import { escapeHtml } from 'core/utils/vyx-template'
+import { countTry } from 'server/accounts/attempts'
+import { businessOf, type Session } from 'server/accounts/sessions'
+import { recordIn, textsIn } from 'server/body'
+import { Refusal } from 'server/refusal'
+import { entryOf, profileKey } from 'server/settings/tree'
+import type { System } from 'server/system'
+
+const mostAddresses = 50
+const mailsPerHour = { tries: 200, seconds: 3600 }
+
+/** Answers in one sentence what became of the mail. */
+export async function sendDocument(system: System, session: Session, input: unknown): Promise<string> {
+  const { db, files, outbox, settings } = system
+  const businessId = businessOf(session)
+  const { emailTo, emailCc } = recordIn(input)
+  const { emailSubject, emailBody, link, linkOn } = longTextsIn(input)
+  const [to, cc] = [addressesIn(emailTo), addressesIn(emailCc)]
+  if (!to.length) throw new Refusal(422, 'Choose or enter an address in "To".')
+  if (to.length + cc.length > mostAddresses) throw new Refusal(422, `A mail goes to at most ${mostAddresses} addresses.`)
+  const [, path = '', key = ''] = /(\/files\/([\w-]+)\/[^/]+)$/.exec(link) ?? []
+  const document = await files.linked(key)
+  if (document?.businessId !== businessId) throw new Refusal(422, 'This link is not one of your documents.')
+  if (!(await countTry(db, `mails of ${businessId}`, mailsPerHour)))
+    throw new Refusal(429, 'Too many mails within an hour. Please send it later.')
+
+  const profile = entryOf(await settings.treeOf(db, businessId, session.settingsVersion), profileKey(businessId)) ?? {}
+  const url = system.config.publicUrl + path
+  await outbox.send({
+    medium: 'email',
+    to,
+    cc,
+    sender: String(profile.name || session.env.businessName || ''),
+    replyTo: addressesIn(profile.email, () => {})[0],
+    subject: emailSubject.replace(/\s+/g, ' '),
+    ...linkedText(emailBody, linkOn, url),
+  })
+  const count = to.length + cc.length
+  const addresses = `${count} ${count === 1 ? 'address' : 'addresses'}`
+  return outbox.reaches('email')
+    ? `Sent to ${addresses}.`
+    : `No mail server is set up. The mail to ${addresses} lies in the outbox of the server.`
+}
+
+const longTextsIn = (input: unknown) => {
+  const { emailBody } = recordIn(input)
+  return { ...textsIn(input, 'emailSubject', 'link', 'linkOn'), emailBody: typeof emailBody === 'string' ? emailBody.slice(0, 20_000) : '' }
+}
+
+/** The last word `linkOn` becomes the link. Where it was deleted, the address stands at the end. */
+function linkedText(body: string, linkOn: string, url: string): { text: string; html: string } {
+  const at = linkOn ? body.lastIndexOf(linkOn) : -1
+  const [before, word, after] = at < 0 ? [`${body}\n`, url, ''] : [body.slice(0, at), linkOn, body.slice(at + linkOn.length)]
+  const markup = (text: string) => escapeHtml(text).replace(/\r?\n/g, '<br>\n')
+  return {
+    text: at < 0 ? before + url : `${before}${word} (${url})${after}`,
+    html: `${markup(before)}<a href="${escapeHtml(url)}">${markup(word)}</a>${markup(after)}`,
+  }
+}
+
+const refuseAddress = (address: string) => {
+  throw new Refusal(422, `"${address}" is no e-mail address.`)
+}
+
+function addressesIn(value: unknown, refuse: (address: string) => void = refuseAddress): string[] {
+  const texts = [value].flat().flatMap((each) => (typeof each === 'string' ? each.split(/[,;\s]+/) : []))
+  const addresses = [...new Set(texts.filter(Boolean))]
+  const isAddress = (text: string) => /^[^\s@<>"',;]{1,64}@[^\s@<>"',;]+\.[^\s@<>"',;.]+$/.test(text) && text.length <= 254
+  return addresses.filter((address) => isAddress(address) || refuse(address))
+}
