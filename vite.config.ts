@@ -6,7 +6,7 @@ import { defineConfig, type Plugin } from 'vite'
 /** The app: served by the server in production, by Vite with a proxy while developing. */
 export default defineConfig({
   root: 'app',
-  plugins: [vue(), oneNameOnePage(), firstPagesAtOnce()],
+  plugins: [vue(), oneNameOnePage(), codeAhead()],
   resolve: { tsconfigPaths: true },
   build: {
     outDir: '../dist/app',
@@ -14,7 +14,11 @@ export default defineConfig({
     target: 'es2022',
     chunkSizeWarningLimit: 2000,
     // The phone framework does not say that its components can be left out, and the first page needs only a few.
-    rolldownOptions: { treeshake: { moduleSideEffects: [{ test: /@ionic\/core\/components/, sideEffects: false }] } },
+    rolldownOptions: {
+      treeshake: { moduleSideEffects: [{ test: /@ionic\/core\/components/, sideEffects: false }] },
+      // The two pages of the first script are asked for like all others.
+      checks: { ineffectiveDynamicImport: false },
+    },
   },
   server: { port: Number(process.env.PORT ?? 3000), proxy: apiProxy() },
 })
@@ -43,28 +47,28 @@ function oneNameOnePage(): Plugin {
   }
 }
 
-/** The browser fetches the first two pages together with the script that opens them, not one after another. */
-function firstPagesAtOnce(): Plugin {
-  const isFirst = (module: string | null) => /shell\/pages\/(start|login)\.vue$/.test(module ?? '')
-  const link = (rel: string) => (file: string) => ({
-    tag: 'link',
-    attrs: { rel, crossorigin: true, href: `/${file}` },
-    injectTo: 'head' as const,
-  })
+/**
+ * Writes into the page which files the app fetches ahead: those of all pages and dialogs, and parts of the framework. What a
+ * page imports only when it needs it, such as a grid or a map, waits for that.
+ */
+function codeAhead(): Plugin {
   return {
-    name: 'first-pages-at-once',
+    name: 'code-ahead',
     transformIndexHtml: {
       order: 'post',
-      handler(_html, { bundle = {} }) {
-        const parts = Object.values(bundle).filter((part) => part.type === 'chunk')
-        const pages = parts.filter(({ facadeModuleId }) => isFirst(facadeModuleId))
-        const needed = new Set(pages.flatMap(({ fileName, imports }) => [fileName, ...imports]))
-        return parts
-          .filter(({ fileName, isEntry }) => needed.has(fileName) && !isEntry)
-          .flatMap(({ fileName, viteMetadata }) => [
-            link('modulepreload')(fileName),
-            ...[...(viteMetadata?.importedCss ?? [])].map(link('stylesheet')),
-          ])
+      handler(_html, { bundle = {}, chunk: first }) {
+        const names = new Set<string>()
+        const add = (fileName: string) => {
+          const part = bundle[fileName]
+          if (part?.type !== 'chunk' || part.fileName === first?.fileName || names.has(fileName)) return
+          names.add(fileName)
+          for (const styles of part.viteMetadata?.importedCss ?? []) names.add(styles)
+          part.imports.forEach(add)
+        }
+        for (const part of Object.values(bundle))
+          if (part.type === 'chunk' && /\/(pages|dialogs)\/[^/]+\.vue$|@ionic\/core/.test(part.facadeModuleId ?? '')) add(part.fileName)
+        const children = JSON.stringify([...names].map((name) => `/${name}`))
+        return [{ tag: 'script', attrs: { type: 'application/json', id: 'code-ahead' }, children, injectTo: 'body' }]
       },
     },
   }

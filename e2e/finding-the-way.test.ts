@@ -1,3 +1,4 @@
+import { chooseAction, configure, create, openFolder, press, rows, settingsOf } from './folders'
 import { expectHome, makeFirm, onTop, signIn, tile } from './people'
 import { expect, test } from './system'
 
@@ -87,6 +88,115 @@ test('the keyboard alone leads from the login page to a record', async ({ page, 
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
   await expect(onTop(page).getByLabel('Login Name')).toHaveValue(firm.admin)
+  // Whoever comes back goes on where he was.
+  await page.goBack()
+  await expect(onTop(page).getByRole('listitem').filter({ hasText: '- admin' })).toBeFocused()
+})
+
+test('an answer that comes late leaves the page alone on which the user is by then', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await create(firm.ask, 'leaves', 'Summer')
+  await openFolder(page, firm, 'Attendance', 'Leaves')
+  const slowly = (route: string) =>
+    page.route(route, async (request) => {
+      await new Promise((resolve) => setTimeout(resolve, 3000))
+      await request.continue()
+    })
+  const answered = (route: string) => page.waitForResponse((reply) => reply.url().endsWith(route))
+
+  await press(page, 'New Leaves')
+  await onTop(page).getByLabel('Name', { exact: true }).fill('Winter')
+  await onTop(page).getByRole('button', { name: 'Settings' }).click()
+  await page.getByRole('menuitem', { name: 'Settings' }).click()
+  await slowly('**/txn/list')
+  const profile = answered('/txn/list')
+  await press(page, 'My Profile')
+  await expect(onTop(page).getByRole('heading', { name: 'My Profile' })).toBeVisible()
+  await page.goBack()
+  await page.goBack()
+  await expect(onTop(page).getByLabel('Name', { exact: true })).toHaveValue('Winter')
+  await profile
+  await page.waitForTimeout(500)
+  await expect(onTop(page).getByLabel('Name', { exact: true })).toHaveValue('Winter')
+  await page.goBack()
+
+  await rows(page).click()
+  await slowly('**/txn/apply')
+  const approval = answered('/txn/apply')
+  await press(page, 'Approve')
+  await page.goBack()
+  await expect(rows(page)).toContainText('Summer')
+  await approval
+  await expect(rows(page)).toContainText('Approved')
+  await page.waitForTimeout(500)
+  await expect(onTop(page).getByRole('heading', { level: 1 })).toHaveText('Leaves')
+})
+
+test('a question and a menu go by Escape, wherever one has clicked, and give the focus back', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await create(firm.ask, 'leaves', 'Summer')
+  await openFolder(page, firm, 'Attendance', 'Leaves')
+  const gear = onTop(page).getByRole('button', { name: 'Settings' })
+  await gear.click()
+  await expect(page.getByRole('menuitem', { name: 'Settings' })).toBeFocused()
+  await page.keyboard.press('ArrowDown')
+  await expect(page.getByRole('menuitem', { name: 'Logout' })).toBeFocused()
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('menuitem')).toHaveCount(0)
+  await expect(gear).toBeFocused()
+  // A click beside the menu does nothing else.
+  await gear.click()
+  await rows(page).click({ force: true })
+  await expect(page.getByRole('menuitem')).toHaveCount(0)
+  await expect(onTop(page).getByRole('heading', { level: 1 })).toHaveText('Leaves')
+
+  await chooseAction(page, 'Filter')
+  await press(page, 'Save Filters')
+  const message = page.getByRole('alertdialog')
+  for (const leave of [() => page.keyboard.press('Escape'), () => page.goBack()]) {
+    await press(page, 'Save')
+    await message.locator('.text').click()
+    await leave()
+    await expect(message).toBeHidden()
+    await expect(onTop(page).getByRole('heading', { level: 1 })).toHaveText('Save Filter')
+  }
+})
+
+test('a held row keeps its menu, a number in a row only dials, and a tap on the title leads to the top', async ({ page, system }, {
+  project,
+}) => {
+  const firm = await makeFirm(system)
+  const { ask } = firm
+  const rowTemplate = '<b>{{ row.name }}</b> <a href="tel:{{ row.id }}">Call</a>'
+  await configure(ask, { holidays: { ...(await settingsOf(ask, 'holidays')), rowTemplate } })
+  for (let day = 1; day <= 40; day++) await create(ask, 'holidays', `Day ${day}.`)
+  await openFolder(page, firm, 'Business', 'Business Holidays')
+  const heading = onTop(page).getByRole('heading', { level: 1 })
+  const newest = rows(page).filter({ hasText: 'Day 40.' })
+
+  if (project.name === 'phone') {
+    const { x, y } = (await newest.boundingBox())!
+    const finger = await page.context().newCDPSession(page)
+    await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + 40, y: y + 20 }] })
+    await page.waitForTimeout(700)
+    await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  } else await newest.click({ delay: 700 })
+  await page.waitForTimeout(300)
+  await page.getByRole('menuitem', { name: 'Cancel' }).click()
+  // Nobody takes the call here, and the browser would wait for him.
+  await page.evaluate(() => addEventListener('click', (event) => event.preventDefault()))
+  await newest.getByRole('link').click()
+  await expect(heading).toHaveText('Business Holidays')
+
+  await newest.hover()
+  await page.mouse.wheel(0, 20_000)
+  await expect(rows(page).filter({ hasText: 'Day 1.' })).toBeInViewport()
+  await heading.click()
+  await expect(newest).toBeInViewport()
+  // The hold before does not swallow what comes later.
+  await newest.focus()
+  await page.keyboard.press('Enter')
+  await expect(onTop(page).getByLabel('Name', { exact: true })).toHaveValue('Day 40.')
 })
 
 test('a link to a public page opens above the login page', async ({ page }) => {

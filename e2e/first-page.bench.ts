@@ -1,9 +1,15 @@
-/** What the app adds to the server's answer when a folder with 50,000 records is opened. */
+/** How soon something stands on the screen: the login page on a slow line, and a folder with 50,000 records. */
 import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import compress from '@fastify/compress'
+import serveFiles from '@fastify/static'
+import fastify from 'fastify'
 import { chromium } from 'playwright-core'
 import { openTestServer } from 'server/http/testing'
+import { build } from 'vite'
 import { afterAll, bench, describe } from 'vitest'
 import settings from '../playwright.config'
+import appSettings from '../vite.config'
 
 if (!existsSync('dist/app/index.html')) throw new Error('Please run `npm start` once: this measures the built app.')
 
@@ -40,12 +46,48 @@ const askForRows = () =>
     await (await fetch('/txn/list', { method: 'POST', headers, body: JSON.stringify(body) })).json()
   })
 
+const bareFiles = join(process.cwd(), 'dist', 'bare-page')
+await build({
+  configFile: false,
+  root: 'e2e/bare-page',
+  logLevel: 'error',
+  build: { ...appSettings.build, outDir: bareFiles },
+})
+const bareServer = fastify()
+await bareServer.register(compress)
+await bareServer.register(serveFiles, { root: bareFiles })
+const bareAddress = await bareServer.listen({ port: 0, host: '127.0.0.1' })
+
+/** For somebody who comes for the first time, on a line of 1.6 Mbit/s. */
+async function openOnSlowLine(url: string, text: string) {
+  const visitor = await browser.newContext()
+  const page = await visitor.newPage()
+  const line = await visitor.newCDPSession(page)
+  const speed = 1_600_000 / 8
+  await line.send('Network.emulateNetworkConditions', {
+    offline: false,
+    latency: 150,
+    downloadThroughput: speed,
+    uploadThroughput: speed,
+  })
+  await page.goto(url, { waitUntil: 'commit' })
+  await page.getByText(text, { exact: true }).waitFor()
+  await visitor.close()
+}
+
 afterAll(async () => {
   await browser.close()
+  await bareServer.close()
   await test.close()
 })
 
 describe('the first page of a folder of 50,000 records', () => {
   bench('from tap to first drawn row and back', openFolder)
   bench('the bare request', askForRows)
+})
+
+describe('the first visit on a line of 1.6 Mbit/s', () => {
+  const visits = { iterations: 9, warmupIterations: 1, time: 0, warmupTime: 0 }
+  bench('the login page', () => openOnSlowLine(address, 'Sign In'), visits)
+  bench('a bare page of the framework', () => openOnSlowLine(bareAddress, 'Nothing else.'), visits)
 })

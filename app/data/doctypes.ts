@@ -22,7 +22,7 @@ export function createDoctypeService({ config, vyxShell }: Services): DoctypeSer
 
   return {
     async load() {
-      loading ??= loadCode(import('./business-doctypes')).then(({ createBusinessDoctypes }) =>
+      loading ??= loadCode(() => import('./business-doctypes')).then(({ createBusinessDoctypes }) =>
         createBusinessDoctypes({ homeBusinessId: config.homeBusinessId }),
       )
       bind = await loading.catch((failure) => {

@@ -9,6 +9,9 @@ export interface SystemDoctypeService {
   getDoctypeId(): string
 }
 
+/** What the server gets when no transaction is named; for accounts nothing. */
+const withoutTxn: Record<string, null> = { businesses: null }
+
 export const createUsersService = (services: Services) => createSystemDoctypeService(services, 'users')
 export const createBusinessesService = (services: Services) => createSystemDoctypeService(services, 'businesses')
 
@@ -19,7 +22,7 @@ function createSystemDoctypeService({ http, vyxDoctypeService, vyxShell }: Servi
   return {
     permittedTxns: (row) => ask<TxnDef[]>('permittedTxns', { row }) ?? [],
     getAppMenu: () => ask<AppMenuEntry[]>('appMenu'),
-    applyTransaction: ({ txnId, row, userInputValues }) =>
+    applyTransaction: ({ txnId = withoutTxn[doctypeId], row, userInputValues }) =>
       http.post(`/${doctypeId}/applyTransaction`, { txnId, id: row.id, userInput: userInputValues, doctypeId }),
     getDoctypeId: () => doctypeId,
   }

@@ -91,3 +91,26 @@ test('a remote bar creeps without news, never goes back, and hides when it is do
   await vi.advanceTimersByTimeAsync(5000)
   expect(progress.shown).toBe(true)
 })
+
+test.each([undefined, { fields: [] }, { result: {} }, { fields: {}, result: {} }])('a modal form refuses %o', async (given) => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { dialogs } = createServices()
+  expect(await dialogs.showModalForm(given as never)).toBe(false)
+  expect(log).toHaveBeenCalledWith('ERROR - modal form called with invalid params', given)
+  log.mockRestore()
+})
+
+test('the progress bar takes the place of the loader, which comes back for other work only', async () => {
+  const { loader, progress } = createServices({ http: answering({}) })
+  const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time))
+  loader.during(wait(1000))
+  await vi.advanceTimersByTimeAsync(300)
+  expect(loader.shown).toBe(true)
+  progress.show()
+  expect(loader.shown).toBe(false)
+  loader.during(wait(2000))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(loader.shown).toBe(true)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(loader.shown).toBe(false)
+})

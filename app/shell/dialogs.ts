@@ -17,7 +17,7 @@ export interface Dialogs {
   showPrompt(message: DialogText): Promise<string>
   /** What became of each of several records. */
   showStatusDetail(details: StatusDetail): Promise<void>
-  /** True after "Ok". The values are written into `result` meanwhile. */
+  /** True after "Ok". The fields stand in their `displayOrder`; their values are written into `result` meanwhile. */
   showModalForm(form: ModalForm): Promise<boolean>
   /** A longer answer on a page of its own, as it stands or as markup. */
   showResponse(details: { title?: string; text: string }, mode?: 'text' | 'html'): Promise<void>
@@ -75,7 +75,7 @@ export function createDialogs(): Dialogs {
     showConfirm: (message) => ask({ kind: 'confirm', title: 'Confirm' }, asMarkup(textOf(message)), false),
     showPrompt: (message) => ask({ kind: 'prompt', title: 'Prompt' }, textOf(message), ''),
     showStatusDetail: (details) => ask({ kind: 'statusDetail', title: 'Status Info' }, { details }, undefined),
-    showModalForm: (form) => ask({ kind: 'modalForm', title: form.title ?? '' }, { form }, false),
+    showModalForm: (form) => ask({ kind: 'modalForm', title: form?.title ?? '' }, formOf(form), false),
     showResponse: ({ title, text }, mode) =>
       ask({ kind: 'response', title: title ?? 'Details' }, { message: text, asMarkup: mode === 'html' }, undefined),
     showNotice(text) {
@@ -117,6 +117,12 @@ function textOf(given: unknown): Partial<OpenDialog> | undefined {
   return undefined
 }
 
+function formOf(form: ModalForm): Partial<OpenDialog> | undefined {
+  if (Array.isArray(form?.fields) && typeof form.result === 'object' && form.result !== null) return { form }
+  console.error('ERROR - modal form called with invalid params', form)
+  return undefined
+}
+
 const asMarkup = (content: Partial<OpenDialog> | undefined) => content && { ...content, asMarkup: true }
 
 /** An error, or a reply whose body holds the message. */
@@ -138,6 +144,8 @@ export interface Loader {
   readonly shown: boolean
   readonly text: string
   during<Result>(work: Promise<Result> | (() => Promise<Result>), text?: string): Promise<Result>
+  /** Uncovers the page although work goes on, for something else that shows it. */
+  hide(): void
 }
 
 /** Quick work shall not flash. */
@@ -149,8 +157,9 @@ export function createLoader(): Loader {
   let timer: ReturnType<typeof setTimeout>
 
   return {
+    hide,
     get shown() {
-      return covers.value && users.length > 0
+      return covers.value
     },
     get text() {
       return users.findLast((user) => user.text)?.text ?? 'Loading...'
@@ -161,17 +170,20 @@ export function createLoader(): Loader {
       try {
         return await (typeof work === 'function' ? work() : work)
       } finally {
-        users.splice(users.indexOf(user), 1)
-        if (users.length === 0) {
-          clearTimeout(timer)
-          covers.value = false
-        }
+        if (users.includes(user)) users.splice(users.indexOf(user), 1)
+        if (users.length === 0) hide()
       }
     },
   }
+
+  function hide() {
+    clearTimeout(timer)
+    users.splice(0)
+    covers.value = false
+  }
 }
 
-/** The bar for work that takes long. A local bar is moved by its caller, a remote one follows what the server reports. */
+/** The bar for work that takes long, in place of the loader. A local bar is moved by its caller, a remote one follows what the server reports. */
 export interface Progress {
   readonly shown: boolean
   /** Percent. */
@@ -187,7 +199,7 @@ const doneTime = 200
 /** Without news a remote bar creeps up to here, so that people see that something happens. */
 const creepLimit = 20
 
-export function createProgress({ http }: Services): Progress {
+export function createProgress({ http, loader }: Services): Progress {
   const bar = shallowReactive({ shown: false, value: 0, message: '' })
   let source = 'local'
   let poll: ReturnType<typeof setInterval>
@@ -203,6 +215,7 @@ export function createProgress({ http }: Services): Progress {
       return bar.message
     },
     show(options = {}) {
+      loader.hide()
       clearInterval(poll)
       source = options.source ?? 'local'
       Object.assign(bar, { shown: true, value: wholeNumber(options.value) || 1, message: options.message ?? '' })

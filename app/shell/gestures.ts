@@ -24,6 +24,9 @@ export const vGestures: ObjectDirective<HTMLElement, Gestures> = {
   unmounted: (element) => stops.get(element)?.(),
 }
 
+/** A link leads somewhere itself, unless it has an action of the row's layout. */
+const isLink = (target: Element) => target.closest('a[href]:not([data-tap])') !== null
+
 const stops = new WeakMap<HTMLElement, () => void>()
 
 /** Returns the function that stops listening. A hold does not end as a tap; Enter taps the focused element. */
@@ -39,7 +42,10 @@ function listenForGestures(element: HTMLElement, { tap, hold, doubletap }: Gestu
   const letGo = () => clearTimeout(timer)
 
   listen('click', (event) => {
-    if (wasHeld) return
+    // The click that ends a hold is none; one that Enter makes comes from no pointer.
+    const endsHold = wasHeld && event.detail > 0
+    wasHeld = false
+    if (endsHold || isLink(event.target as Element)) return
     tap?.(event)
     if (event.timeStamp - lastTap < doubleTapTime) doubletap?.(event)
     lastTap = event.timeStamp

@@ -11,6 +11,8 @@ export interface PageWishes {
   gridId?: string
   /** Makes the page a step of the way, with a breadcrumb, to which a reload returns. Its options must be plain data. */
   record?: boolean
+  /** Asked before the page closes, whatever closes it. `false` keeps it open. Other pages may lie over it without a question. */
+  mayLeave?: () => Promise<boolean>
 }
 
 export interface Page<Options> {
@@ -19,20 +21,34 @@ export interface Page<Options> {
   ready(): void
   /** Changes options, so that a recorded page opens again as it is now. They must be plain data. */
   keep(options: Partial<Options>): void
+  /** False when the user has left the page, for instance while it waited for an answer. */
+  isOpen(): boolean
+  /** Closes this page and no other one: nothing happens when it has gone already. */
+  close(): Promise<void>
+  /** Opens another page in the place of this one, unless this one has gone already. */
+  replaceWith(address: string, options?: PageOptions): Promise<void>
 }
 
 export const pageKey: InjectionKey<OpenPage> = Symbol('page')
 
-/** Says once, while the page is made, what it wants. */
+/** Says once, while the page is made, what it wants. Components on a page call it without wishes. */
 export function usePage<Options extends object = PageOptions>(wishes: PageWishes = {}): Page<Options> {
   const { loader, navigator } = useServices()
   const page = inject(pageKey)
   if (!page) throw new Error('This is no page of the navigator.')
 
   if (wishes.record) navigator.record(page)
+  if (wishes.mayLeave) page.mayLeave = wishes.mayLeave
   const ready = wishes.loader ? coverUntilReady(loader) : () => {}
-  readySources[wishes.readyOn ?? 'navigator'](page, ready, wishes)
-  return { options: page.options as Options, ready, keep: (options) => navigator.keep(page, options) }
+  if (wishes.loader) readySources[wishes.readyOn ?? 'navigator'](page, ready, wishes)
+  return {
+    options: page.options as Options,
+    ready,
+    keep: (options) => navigator.keep(page, options),
+    isOpen: () => navigator.isOpen(page),
+    close: () => navigator.close(page),
+    replaceWith: (address, options) => navigator.replacePage(page, address, options),
+  }
 }
 
 function coverUntilReady(loader: { during(work: Promise<void>): Promise<void> }): () => void {

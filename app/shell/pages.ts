@@ -1,3 +1,4 @@
+import { loadCode } from 'app/data/load-code'
 import type { Component } from 'vue'
 
 type PageFiles = Record<string, () => Promise<{ default: Component }>>
@@ -10,7 +11,8 @@ const pages = new Map(Object.entries(files).map(([file, load]) => [addressOf(fil
 
 /** The page behind an address such as "partials/start.html"; nothing when no file provides it. */
 export async function loadPage(address: string): Promise<Component | undefined> {
-  return (await pages.get(address)?.())?.default
+  const load = pages.get(address)
+  return load && (await loadCode(load)).default
 }
 
 /** Entries that lead to a page which no file provides yet are hidden. */

@@ -6,7 +6,7 @@ import type { SessionRow } from './session'
 
 /** Turns a session into a working app, and ends it. */
 export interface ShellLoad {
-  /** The first load of a page: with the stored session, and the link by which the browser came. */
+  /** The first load of a page: with the stored session, and the link by which the browser came, also at a further try. */
   init(): Promise<void>
   /** Signs in with a session row of the server and opens the first page. Rejects with "createSession failed" and the cause. */
   loadVyxShell(row?: SessionRow): Promise<void>
@@ -27,7 +27,7 @@ export function createShellLoad(services: Services): ShellLoad {
   return {
     async init() {
       const asked = takeBrowserLink()
-      link = asked && hasPage(asked.address) ? asked : undefined
+      if (asked && hasPage(asked.address)) link = asked
       await loadVyxShell()
       if (session.isLoggedIn()) session.verifySession().catch(() => {})
     },

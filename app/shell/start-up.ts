@@ -1,3 +1,4 @@
+import { fetchCodeAhead } from 'app/data/load-code'
 import type { Services } from 'app/services'
 import { loadConfig } from './config'
 import { restart } from './restart'
@@ -27,6 +28,7 @@ export function createStart(services: Services): () => Promise<void> {
       await waiting[0]!(services)
       waiting.shift()
     }
+    fetchCodeAhead()
   }
 }
 

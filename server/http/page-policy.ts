@@ -30,7 +30,9 @@ function sourceOf(url = ''): string[] {
 
 /** Lets the shells of the phone app call this server, with the session header and without cookies. */
 export function allowPhoneApp(server: FastifyInstance, { appOrigins }: Config) {
-  server.addHook('onRequest', async ({ method, headers: { origin } }, reply) => {
+  server.addHook('onRequest', async ({ method, url, headers: { origin } }, reply) => {
+    // The app's files are the same for everybody. What it fetched ahead is found by the script that needs it.
+    if (url.startsWith('/assets/')) return
     reply.header('vary', 'Origin')
     if (!origin || !appOrigins.includes(origin)) return
     reply.header('access-control-allow-origin', origin).header('access-control-expose-headers', sessionHeader)

@@ -2,7 +2,7 @@ import type { Services } from 'app/services'
 import { computed, shallowRef } from 'vue'
 import { fullPagePath, hasPage } from '../pages'
 import type { FolderEntry } from './folder-entries'
-import { createPageStack, type OpenPage, type PageOptions, type StackElement } from './page-stack'
+import { createPageStack, type OpenPage, type PageOptions, PageStays, type StackElement } from './page-stack'
 import { breadcrumbsOf, isSamePlace, readViewStates, type ViewState } from './view-states'
 
 export type { FolderEntry } from './folder-entries'
@@ -11,7 +11,7 @@ export type { ViewState } from './view-states'
 
 /**
  * Moves between pages, which are named by address, such as "partials/settings.html". What cannot be opened is
- * told to the user; no move rejects.
+ * told to the user; no move rejects. A page that a move would close may refuse it: then everything stays as it is.
  */
 export interface Navigator {
   /** The element that shows the pages; the app's frame hands it over once. */
@@ -44,6 +44,11 @@ export interface Navigator {
   goTo(breadcrumb: ViewState): Promise<void>
   /** Makes an open page a step of the way; pages ask for it through `usePage({ record: true })`. */
   record(page: OpenPage): void
+  isOpen(page: OpenPage): boolean
+  /** Closes this page, also under others. Pages ask for this and the next through `usePage()`. */
+  close(page: OpenPage): Promise<void>
+  /** Opens a page in the place of this one; when others lie over it, as soon as they have gone. */
+  replacePage(page: OpenPage, address: string, options?: PageOptions): Promise<void>
   /** Options with which the page opens again as it is now, after a reload and from its breadcrumb. */
   keep(page: OpenPage, options: PageOptions): void
 
@@ -67,7 +72,7 @@ const withoutBusinessPage = 'partials/independent-user.html'
 const storedWay = 'viewStateStack'
 
 export function createNavigator({ dialogs, loader, localStore, session, vyxShell }: Services): Navigator {
-  const { pages, moving, attach, inTurn, place, cut, drop, fill } = createPageStack()
+  const { pages, moving, attach, inTurn, askToLeave, place, cut, drop, fill } = createPageStack(loader)
   /** The recorded way, containers first. They have no page of their own: the home screen shows the last one. */
   const viewStates = shallowRef<ViewState[]>([])
   const containers = computed(() => viewStates.value.filter((state) => entryOf(state)?.type === 'folderContainer'))
@@ -109,9 +114,12 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
     back: () => move(back),
     leave: async () => (pages.at(-1)?.leave ?? (() => move(back)))(),
     home: () => move(home),
-    restore,
+    restore: () => restore(),
     goTo,
     record,
+    isOpen: (page) => pages.includes(page),
+    close: (page) => move(() => close(page)),
+    replacePage,
     keep,
 
     get breadcrumbs() {
@@ -138,7 +146,7 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
   /** Every move ends here: in line with the others, and with its failure shown. */
   async function move(work: () => Promise<unknown>): Promise<void> {
     await inTurn(work).catch((error) => {
-      dialogs.showAlert(error)
+      if (!(error instanceof PageStays)) dialogs.showAlert(error)
     })
   }
 
@@ -150,11 +158,19 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
   /** A page that takes the place of a recorded one takes over its step. */
   async function show(page: OpenPage, from?: number) {
     if (from !== undefined && from > 0) page.viewState ??= pages[from]?.viewState
-    forget(await place(page, from), page.viewState)
+    forget(await place(page, from, earlierPage(page.viewState)), page.viewState)
   }
 
   async function leavePages(keep: number) {
     forget(await cut(keep))
+    await showNext()
+  }
+
+  async function showNext() {
+    const top = pages.at(-1)!
+    const { next } = top
+    top.next = undefined
+    if (next) await show(next, pages.length - 1)
   }
 
   function forget(gone: OpenPage[], takenOver?: ViewState) {
@@ -180,6 +196,22 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
     await openOnlyEntry()
   }
 
+  async function close(page: OpenPage) {
+    if (page === pages.at(-1)) return pop()
+    if (!pages.includes(page)) return
+    await askToLeave([page])
+    await drop(page)
+    forget([page])
+  }
+
+  async function replacePage(page: OpenPage, address: string, options: PageOptions = {}) {
+    if (!hasPage(address)) return dialogs.showNotice('This page is not available yet.')
+    await move(async () => {
+      page.next = { address, options }
+      await showNext()
+    })
+  }
+
   async function back() {
     if (pages.length > 1) return isGone(pages.at(-1)!.viewState) ? home() : pop()
     keepWay(viewStates.value.slice(0, -1))
@@ -187,6 +219,7 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
   }
 
   async function home() {
+    await askToLeave(pages.slice(1))
     keepWay([])
     await showHomeScreen()
     await openOnlyEntry()
@@ -267,8 +300,7 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
     const viewState: ViewState = { path: address.slice(address.lastIndexOf('/') + 1), pageOptions: { ...options } }
     if (!fromDeepLink) return open(address, options, undefined, viewState)
     const way = readViewStates(localStore.get(storedWay))
-    localStore.set(storedWay, [...(way.at(-1)?.path === viewState.path ? way.slice(0, -1) : way), viewState])
-    await restore()
+    await restore([...(way.at(-1)?.path === viewState.path ? way.slice(0, -1) : way), viewState])
   }
 
   function record(page: OpenPage) {
@@ -281,16 +313,20 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
   function keep(page: OpenPage, options: PageOptions) {
     Object.assign(page.options, options)
     if (!page.viewState) return
-    page.viewState.kept = options
+    page.viewState.kept = { ...page.viewState.kept, ...options }
     localStore.set(storedWay, viewStates.value)
   }
 
   /** A place stands in the way once: its earlier page goes. */
   function addStep(viewState: ViewState) {
-    const earlierStep = viewStates.value.findLast((state) => isSamePlace(state, viewState))
-    keepWay([...viewStates.value.filter((state) => state !== earlierStep), viewState])
-    const earlierPage = earlierStep && pages.find((page) => page.viewState === earlierStep)
-    if (earlierPage) inTurn(() => drop(earlierPage))
+    const page = earlierPage(viewState)
+    keepWay([...viewStates.value.filter((state) => !isSamePlace(state, viewState)), viewState])
+    if (page) inTurn(() => drop(page))
+  }
+
+  function earlierPage(viewState?: ViewState): OpenPage | undefined {
+    const step = viewState && viewStates.value.findLast((state) => isSamePlace(state, viewState))
+    return step && pages.find((page) => page.viewState === step)
   }
 
   async function goTo(breadcrumb: ViewState) {
@@ -302,10 +338,11 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
     })
   }
 
-  async function restore() {
-    const stored = readViewStates(localStore.get(storedWay))
-    const reachable = await loader.during(withoutLostBusinesses(stored))
+  async function restore(way = readViewStates(localStore.get(storedWay))) {
+    const reachable = await loader.during(withoutLostBusinesses(way))
     await move(async () => {
+      await askToLeave(pages)
+      localStore.set(storedWay, way)
       if (reachable.length === 0) return home()
       if (reachable.some(isGone)) return home()
       const steps = reachable.map((state) => ({ state, page: pageOf(state) }))

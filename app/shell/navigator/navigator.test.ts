@@ -307,3 +307,85 @@ test('the tiles follow the settings', async () => {
   await vyxShell.updateBusinessEnvData({ id: businessId, bsettings: oneModule! })
   expect(navigator.tiles.map(({ id }) => id)).toEqual(['fieldAutomation'])
 })
+
+test('a page with unsaved work is asked before anything closes it, and covering it asks nothing', async () => {
+  await start()
+  const { navigator } = services
+  const asked: string[] = []
+  const guard = (page: OpenPage, answer: () => boolean) => {
+    page.mayLeave = async () => {
+      asked.push(page.address)
+      return answer()
+    }
+  }
+  await walk('erp', 'invoices', 'settings.html')
+  let mayGo = false
+  guard(shown[1]!, () => mayGo)
+  guard(shown[2]!, () => true)
+  await navigator.push('partials/note.html')
+  expect(asked).toEqual([])
+
+  const before = [addresses(), steps(), navigator.tiles]
+  const moves: Record<string, () => Promise<void>> = {
+    home: () => navigator.home(),
+    'a breadcrumb': () => navigator.goTo(navigator.breadcrumbs[1]!),
+    'the breadcrumb of a container': () => navigator.goTo(navigator.breadcrumbs[0]!),
+    'the same folder again': () => navigator.openFolder('invoices'),
+    'another container': () => navigator.openFolder('partnersContainer'),
+    'the list again': () => navigator.backTo('partials/tracking-list.html', { fresh: true }),
+    'a link': () => navigator.openPage('partials/settings.html', { fromDeepLink: true }),
+    'a fresh start': () => navigator.reset('partials/note.html'),
+  }
+  for (const [name, move] of Object.entries(moves)) {
+    await move()
+    expect([addresses(), steps(), navigator.tiles], name).toEqual(before)
+  }
+  expect(asked.filter((address) => address.includes('list'))).toHaveLength(Object.keys(moves).length)
+  expect(services.dialogs.open).toBeUndefined()
+
+  asked.length = 0
+  mayGo = true
+  await navigator.goTo(navigator.breadcrumbs[1]!)
+  expect(asked).toEqual(['partials/settings.html', 'partials/tracking-list.html'])
+  expect(addresses()).toEqual(['folders', 'tracking-list'])
+
+  asked.length = 0
+  guard(shown[1]!, () => true)
+  await walk('settings.html', 'invoices')
+  expect(asked).toEqual(['partials/tracking-list.html'])
+  expect(addresses()).toEqual(['folders', 'settings', 'tracking-list'])
+})
+
+test('an answer that arrives late moves its own page only', async () => {
+  await start()
+  const { navigator } = services
+  await walk('erp', 'invoices')
+  await navigator.push('partials/note.html')
+  const gone = shown.at(-1)!
+  await navigator.back()
+  await navigator.close(gone)
+  await navigator.replacePage(gone, 'partials/tracking-details.html')
+  expect(addresses()).toEqual(['folders', 'tracking-list'])
+
+  await navigator.push('partials/note.html')
+  const covered = shown.at(-1)!
+  await walk('settings.html')
+  await navigator.replacePage(covered, 'partials/tracking-details.html')
+  expect(addresses()).toEqual(['folders', 'tracking-list', 'note', 'settings'])
+  await navigator.back()
+  expect(addresses()).toEqual(['folders', 'tracking-list', 'tracking-details'])
+
+  const list = shown[1]!
+  await navigator.close(list)
+  expect(addresses()).toEqual(['folders', 'tracking-details'])
+  expect(steps()).toEqual(['erp'])
+})
+
+test('what a page keeps adds to what it kept before, also after a reload', async () => {
+  const kept = await start()
+  await walk('erp', 'invoices')
+  services.navigator.keep(shown.at(-1)!, { filter: 'a', order: 'name' })
+  services.navigator.keep(shown.at(-1)!, { filter: 'b' })
+  await start(shared, kept)
+  expect(shown.at(-1)!.options).toMatchObject({ filter: 'b', order: 'name' })
+})

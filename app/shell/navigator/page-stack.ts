@@ -1,5 +1,5 @@
-import { loadCode } from 'app/data/load-code'
 import { type Component, ref, shallowReactive } from 'vue'
+import type { Loader } from '../dialogs'
 import { loadPage } from '../pages'
 import type { ViewState } from './view-states'
 
@@ -18,13 +18,22 @@ export interface OpenPage {
   leave?: () => unknown
   /** Called when the page has come to rest on the screen. */
   arrived?: () => void
+  /** Gives the focus back to the control that was used last. */
+  takeFocus?: () => void
+  /** Asked before a move closes the page. `false` ends the move. */
+  mayLeave?: () => Promise<boolean>
+  /** What takes the page's place as soon as nothing lies over it. */
+  next?: OpenPage
 }
 
 /** The element that shows the pages. */
 export type StackElement = Pick<HTMLIonNavElement, 'push' | 'setPages' | 'removeIndex'>
 
+/** Ends a move that would close a page which has to stay. */
+export class PageStays extends Error {}
+
 /** The open pages, bottom first. The element follows this list; moves take place one after another. */
-export function createPageStack() {
+export function createPageStack(loader: Loader) {
   const pages = shallowReactive<OpenPage[]>([])
   const moving = ref(0)
   let element: StackElement
@@ -37,6 +46,7 @@ export function createPageStack() {
       element = shown
     },
     inTurn,
+    askToLeave,
     place,
     cut,
     drop,
@@ -51,10 +61,20 @@ export function createPageStack() {
     return result
   }
 
-  /** Puts a page on top in place of those from position `from` on, and returns these. */
-  async function place(asked: OpenPage, from = pages.length): Promise<OpenPage[]> {
+  /** Asks the pages that a move would close, the top one first. Those that have agreed together are not asked again. */
+  async function askToLeave(leaving: OpenPage[]) {
+    for (const page of [...leaving].reverse()) if (page.mayLeave && !(await page.mayLeave())) throw new PageStays()
+    for (const page of leaving) page.mayLeave = undefined
+  }
+
+  /**
+   * Puts a page on top in place of those from position `from` on, and returns these. `leaves` is one below them that will
+   * have to go as well.
+   */
+  async function place(asked: OpenPage, from = pages.length, leaves?: OpenPage): Promise<OpenPage[]> {
     const page = shallowReactive(asked)
     await prepare(page)
+    await askToLeave(pages.filter((open, position) => position >= from || open === leaves))
     const leaving = pages.splice(from, pages.length, page)
     if (from === 0) await element.setPages([viewOf(page)])
     else await element.push(view, { page }, { animated: page.options.animation !== 'none' })
@@ -68,9 +88,11 @@ export function createPageStack() {
     if (keep >= pages.length) return []
     const revealed = pages[keep - 1]!
     await prepare(revealed)
+    await askToLeave(pages.slice(keep))
     const leaving = pages.splice(keep)
     await element.removeIndex(keep, leaving.length)
     revealed.arrived?.()
+    revealed.takeFocus?.()
     return leaving
   }
 
@@ -90,12 +112,13 @@ export function createPageStack() {
     await element.setPages(way.map(viewOf))
     way.at(-1)!.arrived?.()
   }
+
+  /** The code of a page that is opened for the first time may take a while. */
+  async function prepare(page: OpenPage) {
+    page.component ??= await loader.during(loadPage(page.address))
+  }
 }
 
 /** The element knows its views by name; the outlet looks at the page that comes with it. */
 const view = 'page'
 const viewOf = (page: OpenPage) => ({ component: view, componentProps: { page } })
-
-async function prepare(page: OpenPage) {
-  page.component ??= await loadCode(loadPage(page.address))
-}
