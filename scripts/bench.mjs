@@ -1,4 +1,4 @@
-// Measures in ratios: within each group everything is compared with the group's last entry, measured in the same run.
+// Measures in ratios: within each group everything is compared with the last entry, by the medians of the same run.
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -16,7 +16,8 @@ process.exit(code)
 function print({ fullName, benchmarks }) {
   const last = benchmarks.at(-1)
   console.log(fullName.replace(/^\S+ > /, ''))
-  for (const { name, mean } of benchmarks.slice(0, -1)) console.log(`  ${(mean / last.mean).toFixed(2)} x   ${name}, against ${last.name}`)
+  for (const { name, median } of benchmarks.slice(0, -1))
+    console.log(`  ${(median / last.median).toFixed(2)} x   ${name}, against ${last.name}`)
 }
 
 function readJson(path) {

@@ -6,6 +6,16 @@ export interface OutsideCall {
   args: (string | number | boolean | null)[]
 }
 
+/** Thrown by who answers a call, where he has to ask first. The evaluation ends and can begin again with the answer. */
+export class OpenQuestion extends Error {
+  constructor(
+    readonly key: string,
+    readonly ask: () => Promise<unknown>,
+  ) {
+    super('the database has to be asked')
+  }
+}
+
 export const outsideFunctions: OutsideCall['name'][] = ['seq.nextval', 'seq.setval', 'seq.currval', 'cons.unique']
 
 const constants: Record<string, OutsideCall['args'][number]> = { true: true, false: false, null: null }

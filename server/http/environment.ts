@@ -3,6 +3,7 @@ import type { FastifyInstance } from 'fastify'
 import { partnerEnvOf } from 'server/accounts/environment'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import { idIn, recordIn, wholeList } from 'server/body'
+import { ruleBudget } from 'server/records/rule-budget'
 import type { System } from 'server/system'
 
 /** What the app loads first: the caller with his folders, and the settings of the businesses he works with. */
@@ -43,7 +44,7 @@ const folderQueries = { enum: 'enumFolders', available: 'availableFolders', avai
 async function folderLists({ db, settings, doctypes }: System, session: Session, usettings: Record<string, unknown>) {
   const { businessId, env, settingsVersion } = session
   const bsettings = businessId === undefined ? {} : await settings.treeOf(db, businessId, settingsVersion)
-  const args: DoctypeArgs = { businessId, env, bsettings, usettings, shared: false }
+  const args: DoctypeArgs = { businessId, env, bsettings, usettings, shared: false, budget: ruleBudget() }
   const list = (query: string) =>
     (doctypes.queryDoctype(args)<FolderRow[]>('folders', [{ [query]: 1 }]) ?? []).map(({ id, label }) => ({ id, label }))
   return Object.fromEntries(Object.entries(folderQueries).map(([name, query]) => [name, list(query)]))

@@ -59,7 +59,7 @@ describe.each(testEngines)('settings on %s', (engine) => {
 
     const broken = { id: 'view', label: 'View', permissions: 'gate == "' }
     expect(await write(boss, { [`${place}.txn.view`]: broken })).toMatchObject(refused(422, 'permissions cannot be read'))
-    for (const constraints of ['cons.unique("gate"', 'cons.unique(gate)']) {
+    for (const constraints of ['cons.unique("gate"', 'cons.unique(gate)', 'seq.nextval("gate", "gate = = 1")']) {
       expect(await write(boss, { [place]: { ...row, constraints } })).toMatchObject(refused(422, /could not be opened/))
     }
     expect(await write(boss, { [place]: { ...row, rowTemplate: '<b>{{ row.name | nofilter }}</b>' } })).toMatchObject(

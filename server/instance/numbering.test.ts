@@ -12,6 +12,15 @@ const customField: Record<string, FieldDef> = {
   plain: { type: 'number', label: 'Plain', isAutoIncrement: true },
   rate: { type: 'number', label: 'Rate', validExpr: 'rate != 13' },
 }
+const lines: FieldDef = {
+  type: 'recordset',
+  label: 'Lines',
+  recordDef: [
+    { id: 'serial', type: 'number' },
+    { id: 'qty', type: 'number' },
+  ],
+}
+const step = (id: string, actions: string) => ({ id, permissions: 'true', actions })
 const create = {
   id: 'create',
   system: true,
@@ -26,9 +35,18 @@ describe.each(testEngines)('numbers of records on %s', (engine) => {
     test = await openTestServer({}, engine)
     boss = await test.signUp('numbers')
     await configure(test, boss.businessId, {
-      sequence: { invoiceSeq: { value: 0 } },
+      sequence: { invoiceSeq: { value: 0 }, badges: { value: 0 }, lines: { value: 0 } },
       folders: {
         bills: { label: 'Bills', customField, constraints: 'cons.unique("no")', txn: { create } },
+        badges: {
+          customField: { badge: { type: 'number' }, lines },
+          txn: {
+            create: { ...create, actions: '' },
+            give: step('give', 'badge = if(badge == null, seq.nextval("badges"), badge)'),
+            count: step('count', 'lines = map(lines, [line], line.serial = seq.nextval("lines"); line)'),
+            countEach: step('countEach', 'map(lines, [line], line.serial = seq.nextval("lines"))'),
+          },
+        },
         lost: { customField, txn: { create: { ...create, actions: 'no = seq.nextval("nothing")' } } },
       },
     })
@@ -80,6 +98,19 @@ describe.each(testEngines)('numbers of records on %s', (engine) => {
     const request = (no?: number) => ({ doctypeId: 'bills', txnId: 'create', userInput: { attributes: { customFields: { rate: no } } } })
     const { body } = await boss.post('/txn/apply', [request(), request(13), request()])
     expect(body.map((row: any) => row?.attributes?.customFields.no)).toEqual([3018, undefined, 3019, undefined])
+  })
+
+  it('are drawn where a text reaches the call, each time that it does', async () => {
+    const visitor = async () => (await apply('create', null, { lines: Array.from({ length: 300 }, () => ({ qty: 1 })) }, 'badges')).id
+    const [first, second] = [await visitor(), await visitor()]
+    const given = []
+    for (const id of [first, first, second, first, second])
+      given.push((await apply('give', id, {}, 'badges')).attributes.customFields.badge)
+    expect(given).toEqual([1, 1, 2, 1, 2])
+    const serials = async (txnId: string, id: number) =>
+      (await apply(txnId, id, {}, 'badges')).attributes.customFields.lines.map(({ serial }: { serial: number }) => serial)
+    expect(await serials('count', first)).toEqual(Array.from({ length: 300 }, (_, index) => index + 1))
+    expect(await serials('countEach', second)).toEqual(Array.from({ length: 300 }, (_, index) => index + 301))
   })
 
   it('need a sequence', async () => {

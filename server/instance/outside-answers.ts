@@ -5,7 +5,7 @@ import type { DoctypeArgs, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import type { TranspiledFn } from 'core/utils/vyx-expression'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
-import { type OutsideCall, outsideCalls } from 'expressions/run/outside-calls'
+import { OpenQuestion, type OutsideCall, outsideCalls } from 'expressions/run/outside-calls'
 import type { Db } from 'server/db'
 import { type FolderPlan, fieldId } from 'server/records/folder-plan'
 import type { StoredRecord } from 'server/records/stored-record'
@@ -33,9 +33,26 @@ function compiledText({ doctypes, args, folder }: Pick<Subject, 'doctypes' | 'ar
   return texts.get(expr)
 }
 
-/** Runs a text on its record, which it may change. The value of its last statement; null when it failed. */
+/**
+ * Runs a text on its record, which it may change. The value of its last statement; null when it failed.
+ *
+ * A text cannot wait. So it runs on a copy until it needs an answer that is not there, and begins again once the database gave it.
+ */
 export async function runText(subject: Subject, expr: string): Promise<unknown> {
-  return evaluate(subject, expr, await answersTo(subject, expr))
+  if (!outsideCalls(expr).length) return evaluate(subject, expr)
+  const known = new Map<string, unknown>()
+  for (;;) {
+    const attempt: Attempt = { subject: { ...subject, record: vyxUtility.clone(subject.record) }, numbers: new Map(), known }
+    try {
+      const result = evaluate(attempt.subject, expr, ({ name, args }) => answerers[name](attempt, args))
+      for (const [id, number] of attempt.numbers) subject.sequences.set(id, number)
+      subject.record = attempt.subject.record
+      return result
+    } catch (question) {
+      if (!(question instanceof OpenQuestion)) throw question
+      known.set(question.key, await question.ask())
+    }
+  }
 }
 
 export function evaluate(subject: Subject, expr: string, answer?: Answer): unknown {
@@ -43,36 +60,45 @@ export function evaluate(subject: Subject, expr: string, answer?: Answer): unkno
   return expressionsOf(doctypes).evaluate({ row: record, answer }, args)({ expr, transpiledFn: compiledText(subject, expr) })
 }
 
-/** The database is asked first, in the order of the calls; then the text can run without waiting. */
-async function answersTo(subject: Subject, expr: string): Promise<Answer | undefined> {
-  const calls = outsideCalls(expr)
-  if (!calls.length) return undefined
-  const answers = new Map<string, unknown[]>()
-  for (const call of calls) {
-    const key = JSON.stringify(call)
-    answers.set(key, [...(answers.get(key) ?? []), await answerers[call.name](subject, call.args)])
-  }
-  return (call) => answers.get(JSON.stringify(call))?.shift()
+interface Attempt {
+  subject: Subject
+  /** The last numbers of the sequences, as the text has left them. They count once it is through. */
+  numbers: Map<string, number>
+  /** What the database answered so far. */
+  known: ReadonlyMap<string, unknown>
 }
 
-const answerers: Record<OutsideCall['name'], (subject: Subject, args: OutsideCall['args']) => Promise<unknown>> = {
-  async 'seq.nextval'(subject, [id, check]) {
-    const { sequences } = subject
-    const last = await sequences.last(String(id))
-    const next = check ? await nextFreeNumber(last, (numbers) => firstThatHolds(subject, String(check), numbers)) : last + 1
-    sequences.set(String(id), next)
+const answerers: Record<OutsideCall['name'], (attempt: Attempt, args: OutsideCall['args']) => unknown> = {
+  'seq.nextval'(attempt, [id, check]) {
+    const last = lastNumber(attempt, String(id))
+    const isFree = (numbers: number[]) => firstThatHolds(attempt.subject, String(check), numbers)
+    const next = check ? answerTo<number>(attempt, [id, check, last], () => nextFreeNumber(last, isFree)) : last + 1
+    attempt.numbers.set(String(id), next)
     return next
   },
-  'seq.currval': ({ sequences }, [id]) => sequences.last(String(id)),
-  async 'seq.setval'({ sequences }, [id, value]) {
-    await sequences.last(String(id))
-    sequences.set(String(id), Math.trunc(Number(value)) || 0)
+  'seq.currval': (attempt, [id]) => lastNumber(attempt, String(id)),
+  'seq.setval'(attempt, [id, value]) {
+    lastNumber(attempt, String(id))
+    attempt.numbers.set(String(id), Math.trunc(Number(value)) || 0)
     return value
   },
-  async 'cons.unique'(subject, [id]) {
+  'cons.unique'(attempt, [id]) {
+    const { subject } = attempt
     const value = keyOf(subject, String(id))
-    return value === '' || !(await taken(subject, String(id), [value])).has(value)
+    return (
+      value === '' || answerTo<boolean>(attempt, ['unique', id, value], async () => !(await taken(subject, String(id), [value])).has(value))
+    )
   },
+}
+
+function lastNumber(attempt: Attempt, id: string): number {
+  return attempt.numbers.get(id) ?? answerTo<number>(attempt, [id], () => attempt.subject.sequences.last(id))
+}
+
+function answerTo<Value>({ known }: Attempt, question: unknown[], ask: () => Promise<Value>): Value {
+  const key = JSON.stringify(question)
+  if (!known.has(key)) throw new OpenQuestion(key, ask)
+  return known.get(key) as Value
 }
 
 /**

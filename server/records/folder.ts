@@ -13,6 +13,7 @@ import { idIn } from 'server/body'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { type FolderPlan, folderPlan } from './folder-plan'
+import { ruleBudget } from './rule-budget'
 import type { ValueContext } from './values'
 
 /** A folder as its caller finds it. */
@@ -76,13 +77,14 @@ function addressOf(doctypeId: unknown, targetBusinessId: unknown): { id: string;
 }
 
 async function ownArgs({ db, settings }: System, { env, settingsVersion }: Session, businessId: number): Promise<DoctypeArgs> {
-  return { businessId, env, bsettings: await settings.treeOf(db, businessId, settingsVersion), shared: false }
+  return { businessId, env, bsettings: await settings.treeOf(db, businessId, settingsVersion), shared: false, budget: ruleBudget() }
 }
 
 async function sharedArgs({ db, settings }: System, { env, businessId: own }: Session, businessId: number): Promise<DoctypeArgs> {
   const partnerEnv = own === undefined ? undefined : await partnerEnvOf(db, businessId, own)
   // Without a partner record nothing can be shared, and nothing needs to be read.
-  return { businessId, env, partnerEnv, shared: true, bsettings: partnerEnv ? await settings.treeOf(db, businessId) : {} }
+  const bsettings = partnerEnv ? await settings.treeOf(db, businessId) : {}
+  return { businessId, env, partnerEnv, shared: true, bsettings, budget: ruleBudget() }
 }
 
 /** Something in it is open to the caller's business, if only for some records. */

@@ -36,6 +36,10 @@ const customField: Record<string, FieldDef> = {
   },
 }
 
+const tens = '[0, 1, 2, 3, 4, 5, 6, 7, 8, 9]'
+/** True for every record, after many steps. */
+const slowRule = `some(${[tens, tens, tens, tens, tens].map((list, depth) => `${list}, [x${depth}], `).join('some(')}x0 + x1 + x2 + x3 + x4 == 45${')'.repeat(5)}`
+
 const settings = {
   datasource: {
     status: {
@@ -64,6 +68,14 @@ const settings = {
       },
       txn: { view: { id: 'view', system: true, permissions: isAdmin }, list: { id: 'list', system: true, permissions: isAdmin } },
       referencedBy: [{ type: 'docpicker' as const, path: 'attributes.customFields.customerId', doctypeId: 'visits' }],
+    },
+    slow: {
+      customField: { lines: customField.lines, note: { type: 'text', label: 'Note' } },
+      rowTemplate: '{{ row.name }}',
+      txn: {
+        list: { id: 'list', system: true, permissions: isAdmin },
+        view: { id: 'view', system: true, permissions: slowRule },
+      },
     },
     secrets: { txn: { list: { id: 'list', system: true, permissions: isAdmin } } },
     own: {
@@ -305,6 +317,26 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
       return db.rows("select current_setting('statement_timeout') as limit")
     })
     expect(limit).toEqual([{ limit: '10s' }])
+  })
+
+  it('end in time when the right to see their records is slow, and let others through', async () => {
+    await store(
+      test,
+      boss.businessId,
+      'slow',
+      Array.from({ length: 500 }, () => ({ name: 'a', customFields: { note: 'b' } })),
+    )
+    let served = 0
+    const slow = list({ doctypeId: 'slow' }).then((answer) => ({ answer, served }))
+    while (served < 3) {
+      await list({ doctypeId: 'visits' })
+      served++
+    }
+    const { answer, served: meanwhile } = await slow
+    expect(answer.body.result).toHaveLength(500)
+    const viewed = answer.body.result.filter(({ attributes }: any) => attributes.customFields.note)
+    expect(viewed.length).toBeLessThan(500)
+    expect(meanwhile).toBeGreaterThan(0)
   })
 
   it('can be told to stop, by its own session', async () => {

@@ -9,6 +9,7 @@ import { type Filters, filterConditions, listContext, listOrder, unusableFilter 
 import type { Folder } from './folder'
 import { createRecords } from './records'
 import { mayOnAll, rightOn, ruleCondition } from './rights'
+import { allowFor, inTurns } from './rule-budget'
 import { nameQueries } from './running-queries'
 import type { StoredRecord } from './stored-record'
 import { type RecordRow, recordColumns } from './tables'
@@ -40,17 +41,23 @@ export async function listRecords(system: System, session: Session, folder: Fold
       const records = createRecords(doctypes, folder.args, { db: transaction })
       const rows = await readPage(transaction, query, request.page?.offset ?? 0, request.page?.limit ?? mostRows)
       await records.follow(folder, rows)
-      const answer = createAnswers(doctypes, folder, records)
-      const mayView = query.oneByOne && rightOn(doctypes, folder.args, folder.id, 'view')
-      const visible = mayView ? rows.filter((row) => mayView(records.whole(folder, row))) : rows
-      const rowCount = mayView ? visible.length : await countRows(transaction, query, request, rows.length)
-      const result = visible.map((row) => answer(records.whole(folder, row), row.mayView ?? undefined))
-      for (const record of result) record.rowCount = rowCount
-      return { result, rowCount }
+      const counted = query.oneByOne ? undefined : await countRows(transaction, query, request, rows.length)
+      return { records, rows, counted }
     },
     { timezone: folder.values.timezone },
   )
-  return reading.catch((failure) => explain(failure, request))
+  const { records, rows, counted } = await reading.catch((failure) => explain(failure, request))
+  // The database is free for others while the rules run.
+  allowFor(folder.args, rows.length, 'read')
+  const answer = createAnswers(doctypes, folder, records)
+  const mayView = query.oneByOne ? rightOn(doctypes, folder.args, folder.id, 'view') : () => true
+  const result: StoredRecord[] = []
+  for await (const [, row] of inTurns(rows)) {
+    const record = records.whole(folder, row)
+    if (mayView(record)) result.push(answer(record, row.mayView ?? undefined))
+  }
+  for (const record of result) record.rowCount = counted ?? result.length
+  return { result, rowCount: counted ?? result.length }
 }
 
 export interface VisibleRow {

@@ -6,6 +6,7 @@ import { type BusinessSettings, type DoctypeArgs, type FolderRow, folderReferenc
 import { frozen } from 'core/utils/vyx-utility/frozen'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
+import { ruleBudget } from 'server/records/rule-budget'
 import type { System } from 'server/system'
 import type { TakenFolder } from '.'
 import { fieldsOf } from './shared-folders'
@@ -43,7 +44,8 @@ export function changeSettings(system: System, session: Session, db: Db, work: W
   return db.transaction(async (transaction) => {
     const version = await lockSettings(transaction, businessId)
     const old = await system.settings.treeOf(transaction, businessId, version)
-    const argsOf = (bsettings: BusinessSettings): DoctypeArgs => ({ businessId, env: session.env, bsettings, shared: false })
+    const budget = ruleBudget()
+    const argsOf = (bsettings: BusinessSettings): DoctypeArgs => ({ businessId, env: session.env, bsettings, shared: false, budget })
     const touched = new Map<string, EntryKey>()
     const taken: (EntryKey & { value: unknown })[] = []
     const followers: (() => Promise<unknown>)[] = []

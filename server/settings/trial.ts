@@ -36,7 +36,10 @@ export function refuseUnreadable(doctypes: VyxDoctypes, args: DoctypeArgs, docty
   if (typeof text !== 'string' || text.trim() === '') return
   const fields = doctypes.queryDoctype(args)<FieldDef[]>(doctypeId, [{ fields: 1 }], [[{ selTxn: 'brixel' }]]) ?? []
   expressionsOf(doctypes).transpile({ doctypeId, fields }, args)({ expr: text })
-  outsideCalls(text)
+  for (const { name, args: values } of outsideCalls(text)) {
+    // The check of a number is a text of its own.
+    if (name === 'seq.nextval') refuseUnreadable(doctypes, args, doctypeId, values[1])
+  }
 }
 
 export function refuseTemplate(name: string, kind: TemplateKind, text: unknown) {

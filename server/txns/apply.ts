@@ -2,8 +2,8 @@
  * Runs posted transactions: one, or a batch of them, in one database transaction. Each request takes the same steps: its
  * records are locked, the right is tested on them, and the functions that the folder names do the work.
  */
-import { setImmediate } from 'node:timers/promises'
 import type { Session } from 'server/accounts/sessions'
+import { inTurns } from 'server/records/rule-budget'
 import { ourFault, Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { isStillRunning } from './offline-requests'
@@ -51,14 +51,6 @@ export async function applyBatch(system: System, session: Session, bodies: unkno
     }
     return [...answered, statusOf(refused, bodies.length)]
   })
-}
-
-/** Lets the requests of other people through now and then: a month of a roster takes seconds. */
-async function* inTurns<Element>(list: Element[]): AsyncGenerator<[index: number, element: Element]> {
-  for (const [index, element] of list.entries()) {
-    if (index % 50 === 49) await setImmediate()
-    yield [index, element]
-  }
 }
 
 function refusalOf(failure: Error, request: TxnRequest | Error, body: unknown): Refused {

@@ -4,6 +4,7 @@ import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { runText } from 'server/instance/outside-answers'
 import { fieldId } from 'server/records/folder-plan'
+import { allowFor, isUsedUp } from 'server/records/rule-budget'
 import type { StoredRecord } from 'server/records/stored-record'
 import type { RecordRow } from 'server/records/tables'
 import { storedResult } from 'server/records/values'
@@ -84,6 +85,7 @@ export async function runActions(txn: RecordRun, row: RecordRow, input: Record<s
 export async function computeFields(txn: RecordRun, row: RecordRow, fields: FieldDef[]): Promise<RecordRow> {
   const computed = computedFields(txn.folder)
   const results = txn.folder.fields.filter((field) => computed.has(fieldId(field)))
+  allowFor(txn.folder.args, 1, 'changed')
   let current = row
   for (let pass = 1; pass <= mostPasses; pass++) {
     const record = await wholeRecord(txn, current)
@@ -104,4 +106,6 @@ export function judgeFields(txn: RecordRun, fields: FieldDef[], record: StoredRe
 function evaluate({ system: { doctypes }, folder, txnId }: RecordRun, fields: FieldDef[], row: StoredRecord, excludeProps?: string[]) {
   const transpiledFns = compiledFolder(doctypes, folder.args)(folder.id, txnId).customField
   doctypes.evaluateFields(folder.args)(folder.id, fields, { row, transpiledFns, selTxn: txnId, excludeProps })
+  // What was not computed any more must not be stored.
+  if (isUsedUp(folder.args)) throw new Refusal(422, `The rules of "${folder.label}" take too long.`)
 }

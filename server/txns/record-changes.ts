@@ -7,6 +7,7 @@ import { openableFile } from 'server/records/file-access'
 import { fileFields, filesIn } from 'server/records/file-fields'
 import { fieldId } from 'server/records/folder-plan'
 import { picksIn } from 'server/records/records'
+import { inTurns } from 'server/records/rule-budget'
 import type { StoredRecord } from 'server/records/stored-record'
 import type { Attributes, RecordRow } from 'server/records/tables'
 import { isEmpty, labelOf, pickedFolder } from 'server/records/values'
@@ -48,7 +49,8 @@ export async function editRecords(txn: RecordRun, given: Given = {}): Promise<St
   await refuseMissingPicks(txn, fields, changes)
   await refuseForeignFiles(txn, changes)
   const rows: RecordRow[] = []
-  for (const before of rowsOf(txn)) rows.push(await nameRecord(txn, before, () => change(txn, before, fields, changes, given)))
+  for await (const [, before] of inTurns(rowsOf(txn)))
+    rows.push(await nameRecord(txn, before, () => change(txn, before, fields, changes, given)))
   return keep(txn, rows)
 }
 

@@ -22,6 +22,8 @@ export interface TxnPlan {
 interface Assignment {
   fieldId: string
   isAsked: boolean
+  /** A loop changes the lines of the list, which others may change as well. */
+  inLines?: boolean
   /** Where the value is written in the text. */
   constant?: unknown
 }
@@ -59,7 +61,7 @@ function planOf({ id: txnId, label, system, actions: stored, txnServerHandler }:
 function readActions(text: string, folderId: string): Pick<TxnPlan, 'actions' | 'assigned'> {
   const statements = parse(text)
   const assigned = statements.flatMap((statement): Assignment[] => {
-    if (statement.type !== 'AssignmentOperator') return []
+    if (statement.type !== 'AssignmentOperator') return changedLists(statement)
     const field = statement.left.value
     const { right } = statement
     const isAsked = right.type === 'Identifier' && askedNames.includes(right.value)
@@ -67,10 +69,33 @@ function readActions(text: string, folderId: string): Pick<TxnPlan, 'actions' | 
     if (right.type === 'Identifier' && right.value === 'nextVal') {
       statement.right = parse(`seq.nextval(${quotedText(`${folderId}.${field}`)})`)[0]
     }
-    return [{ fieldId: field.split(/[.[]/)[0], isAsked, ...(right.type === 'Operand' && { constant: constantOf(right) }) }]
+    return [{ fieldId: firstName(field), isAsked, ...(right.type === 'Operand' && { constant: constantOf(right) }) }]
   })
   return { actions: toExprString(statements), assigned }
 }
+
+/** The lists of which a statement changes lines: `map(lines, [line], line.serial = 1)`. */
+function changedLists(statement: ExprNode): Assignment[] {
+  const found: Assignment[] = []
+  processNodes([statement], (node, enclosing) => {
+    if (node.type !== 'AssignmentOperator') return
+    let name = firstName(node.left.value)
+    for (const { right } of enclosing) {
+      const [list, names] = right.value as [ExprNode, ExprNode[]]
+      if (Array.isArray(names) && names.some(({ value }) => value === name)) name = listName(list)
+    }
+    found.push({ fieldId: name, isAsked: false, inLines: true })
+  })
+  return found
+}
+
+/** A filtered list has the lines of the whole one. */
+function listName(list: ExprNode): string {
+  if (list.type === 'Function' && list.value === 'filter') return listName(list.right.value[0] as ExprNode)
+  return list.type === 'Identifier' ? firstName(list.value) : ''
+}
+
+const firstName = (path: string) => path.split(/[.[]/)[0]
 
 function constantOf({ value = '' }: ExprNode): unknown {
   const literal = String(value)
@@ -87,7 +112,9 @@ export function stepsOfField(doctypes: VyxDoctypes, folder: Folder, id: string):
   return [...txnPlans(doctypes, folder).values()]
     .filter(({ isStep }) => isStep)
     .flatMap(({ txnId, doesMore, assigned }) =>
-      assigned.filter((each) => !each.isAsked && each.fieldId === id).map(({ constant }) => ({ txnId, doesMore, constant })),
+      assigned
+        .filter((each) => !each.isAsked && !each.inLines && each.fieldId === id)
+        .map(({ constant }) => ({ txnId, doesMore, constant })),
     )
 }
 
@@ -100,7 +127,7 @@ function assignedByField(field: FieldDef): string[] {
   if (!field.expr?.trim()) return []
   const assigned = [fieldId(field)]
   processNodes(parse(field.expr), (node) => {
-    if (node.type === 'AssignmentOperator') assigned.push(node.left.value.split(/[.[]/)[0])
+    if (node.type === 'AssignmentOperator') assigned.push(firstName(node.left.value))
   })
   return assigned
 }

@@ -6,6 +6,7 @@ import { createAnswers } from 'server/records/answers'
 import type { Folder } from 'server/records/folder'
 import { createRecordStore, type RecordStore } from 'server/records/record-store'
 import type { Connection } from 'server/records/records'
+import { inTurns } from 'server/records/rule-budget'
 import type { StoredRecord } from 'server/records/stored-record'
 import type { RecordRow } from 'server/records/tables'
 import type { System } from 'server/system'
@@ -138,7 +139,8 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
     const ids = records.map(({ id }) => id)
     const rows = await store.lock(folder, ids)
     await store.records.follow(folder, rows)
-    const present = new Map(rows.map((row) => [row.id, answerOf(store.records.whole(folder, row))]))
+    const present = new Map<unknown, StoredRecord>()
+    for await (const [, row] of inTurns(rows)) present.set(row.id, answerOf(store.records.whole(folder, row)))
     return ids.map((id) => present.get(id) ?? { id })
   }
 }

@@ -69,6 +69,12 @@ function ask(args: DoctypeArgs, tables: QueryTable[], doctypeId: string, query: 
 
 /** Each row of the data brings one input, a later one replaces an earlier one. */
 function queryInputs(doctypeId: string, data?: QueryData | null): QueryInputs {
-  const firstEntry = (row: QueryData[number]) => Object.entries((Array.isArray(row) ? row[0] : row) ?? {}).slice(0, 1)
-  return { ...Object.fromEntries((data ?? []).flatMap(firstEntry)), doctypeId }
+  const inputs: Record<string, unknown> = {}
+  for (const row of data ?? []) {
+    const entry = Array.isArray(row) ? row[0] : row
+    const [name] = Object.keys(entry ?? {})
+    if (name !== undefined) inputs[name] = entry[name]
+  }
+  inputs.doctypeId = doctypeId
+  return inputs as QueryInputs
 }

@@ -2,6 +2,7 @@ import type { DoctypeArgs, FieldDef } from 'core/utils/vyx-utility/records'
 import type { TranspiledFn } from 'expressions/compile/js/transpiled-fn'
 import type { ScopeParams, SqlExpr } from 'expressions/compile/sql'
 
+export type { Budget } from 'core/utils/vyx-utility/budget'
 export type { BusinessSettings, DoctypeArgs, FieldDef, FieldSource, PartnerEnv, UserEnv } from 'core/utils/vyx-utility/records'
 
 /*

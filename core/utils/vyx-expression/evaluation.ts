@@ -1,24 +1,28 @@
 /** What a record is lent while a text is evaluated: the caller's environment, and the values that override picked documents. */
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { type Budget, withBudget } from 'core/utils/vyx-utility/budget'
+import { frozen } from 'core/utils/vyx-utility/frozen'
 import type { DoctypeArgs } from 'core/utils/vyx-utility/records'
 import type { RuntimeTable } from 'expressions/compile/js/transpiled-fn'
 import type { DoctypeLibrary } from 'expressions/run/doctype-library'
-import { type OutsideCall, outsideFunctions } from 'expressions/run/outside-calls'
+import { OpenQuestion, type OutsideCall, outsideFunctions } from 'expressions/run/outside-calls'
 import type { ExprParams } from './types'
 
 type Row = Record<string, unknown>
 
 /** Evaluates compiled texts for one record and one caller. */
-export function evaluator(row: Row, env: () => Row | undefined, runtime: RuntimeTable): (params: ExprParams) => unknown {
+export function evaluator(row: Row, env: Row | undefined, runtime: RuntimeTable, budget?: Budget): (params: ExprParams) => unknown {
   return ({ transpiledFn, expr }) => {
     if (typeof transpiledFn !== 'function') return undefined
-    const lentEnv = Object.hasOwn(row, 'env') ? undefined : env()
+    if (budget && budget.steps <= 0) return null
+    const lentEnv = Object.hasOwn(row, 'env') ? undefined : env
     const giveBack = lendOverrides(row)
     if (lentEnv) row.env = lentEnv
     const keys = Object.keys(row)
     try {
-      return transpiledFn(row, runtime)
+      return budget ? withBudget(budget, () => transpiledFn(row, runtime)) : transpiledFn(row, runtime)
     } catch (failure) {
+      if (failure instanceof OpenQuestion) throw failure
       vyxUtility.log('error in evaluation: ', String(failure), 'expr: ', expr)
       return null
     } finally {
@@ -29,19 +33,26 @@ export function evaluator(row: Row, env: () => Row | undefined, runtime: Runtime
   }
 }
 
-/** Copies, so that no text can change the user or the settings of the business. */
-export function environmentOf(vyxDoctypes: DoctypeLibrary, args: DoctypeArgs): Row | undefined {
+/** The caller as texts see him: a frozen copy for all records, so that no text can change the user or the settings of the business. */
+export function environments(vyxDoctypes: DoctypeLibrary): (args: DoctypeArgs) => Row | undefined {
+  const made = new WeakMap<DoctypeArgs, Row | undefined>()
+  return (args) => {
+    if (!made.has(args)) made.set(args, environmentOf(vyxDoctypes, args))
+    return made.get(args)
+  }
+}
+
+function environmentOf(vyxDoctypes: DoctypeLibrary, args: DoctypeArgs): Row | undefined {
   if (!args.env) return undefined
-  const { profile } = vyxDoctypes.getBsettings(args)('resources', 'profile')
   let business: unknown
-  return {
-    employee: { ...copyOf(args.env), id: args.env.employeeId },
-    partner: copyOf(args.partnerEnv ?? {}),
+  return Object.freeze({
+    employee: frozen({ ...copyOf(args.env), id: args.env.employeeId }),
+    partner: frozen(copyOf(args.partnerEnv ?? {})),
     // Few texts read the profile, and it can be long.
     get business() {
-      return (business ??= vyxUtility.clone(profile))
+      return (business ??= frozen(vyxUtility.clone(vyxDoctypes.getBsettings(args)('resources', 'profile').profile)))
     },
-  }
+  })
 }
 
 /** Texts ask everybody whether his groups contain one. */
@@ -75,7 +86,7 @@ function dropNewKeys(row: Row, before: string[]): void {
  * The result takes them back.
  */
 function lendOverrides(row: Row): () => void {
-  const overrides = vyxUtility.getObjectValueByKey<Row>(row, overridesPath)
+  const overrides = (row.attributes as Row | undefined)?.overrides as Row | undefined
   if (!overrides) return nothingLent
   const lent: [path: string, before: unknown][] = []
   for (const [key, value] of Object.entries(overrides)) {
@@ -89,7 +100,5 @@ function lendOverrides(row: Row): () => void {
     for (const [path, before] of lent.reverse()) vyxUtility.setObjectValueByKey(row, path, before)
   }
 }
-
-const overridesPath = ['attributes', 'overrides']
 
 function nothingLent(): void {}

@@ -5,7 +5,7 @@ import { lib } from 'expressions/compile/js/lib'
 import type { ExprNode } from 'expressions/parse'
 import type { DoctypeLibrary } from 'expressions/run/doctype-library'
 import { Expression } from 'expressions/run/expression'
-import { environmentOf, evaluator, outsideNamespaces } from './evaluation'
+import { environments, evaluator, outsideNamespaces } from './evaluation'
 import { type FieldsOf, nameFieldPaths } from './field-paths'
 import { fillFilterText, fillTemplate } from './placeholders'
 import type { ExprContext, ExpressionService, ExprParams } from './types'
@@ -14,6 +14,7 @@ export type * from './types'
 
 export function createExpressionService(vyxDoctypes: DoctypeLibrary): ExpressionService {
   const runtime = { ...lib, ...extensions }
+  const environmentOf = environments(vyxDoctypes)
   return { transpile, evaluate, run, processBrixelTemplate, fillFilter }
 
   function transpile(context: ExprContext, args: DoctypeArgs) {
@@ -32,9 +33,7 @@ export function createExpressionService(vyxDoctypes: DoctypeLibrary): Expression
 
   function evaluate({ row, answer }: ExprContext, args: DoctypeArgs) {
     if (!row) return () => undefined
-    let env: Record<string, unknown> | undefined
-    const lendEnv = () => (env ??= environmentOf(vyxDoctypes, args))
-    return evaluator(row, lendEnv, answer ? { ...runtime, ...outsideNamespaces(answer) } : runtime)
+    return evaluator(row, environmentOf(args), answer ? { ...runtime, ...outsideNamespaces(answer) } : runtime, args.budget)
   }
 
   function run(context: ExprContext, args: DoctypeArgs) {

@@ -1,5 +1,7 @@
 /** What the date functions share: which values stand for a date, and how numbers arrive. */
 
+import { spend } from './budget'
+
 /** A date, an ISO text or milliseconds. */
 export type DateLike = Date | string | number
 
@@ -12,10 +14,12 @@ export interface DateRange {
 export const oneDayInMS = 86_400_000
 
 const mostEntries = 1_000_000
+const stepsOfEntry = 20
 
 /** Stands before every list that is made from a range: one mistyped year must not use up the memory. */
 export function assertListable(entries: number): void {
   if (entries > mostEntries) throw new Error('this range is too long')
+  spend(entries * stepsOfEntry)
 }
 
 /** Milliseconds since the epoch; NaN where there is no date. */

@@ -1,5 +1,10 @@
 /** The library's one log, and named timers that measure how long consecutive steps take. */
 
+import { spend } from './budget'
+
+/** Texts can write entries too, and writing is slow. */
+const stepsOfEntry = 100_000
+
 interface Timer {
   start: number
   end: number | null
@@ -12,6 +17,7 @@ let timers = new Map<string, Timer>()
 
 /** Writes all values as one entry. */
 export function log(...values: unknown[]): void {
+  spend(stepsOfEntry)
   console.log(values)
 }
 

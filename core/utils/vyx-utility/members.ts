@@ -2,6 +2,8 @@
  * Reading and writing one member of a value. Everything that walks records goes through here, so that a text from outside
  * reaches own data only: never a prototype, a list's `length`, or a function that every object inherits.
  */
+import { noteWritten, spendElements } from './budget'
+
 export type Key = string | number
 export type Structured = unknown[] | Record<string, unknown>
 
@@ -29,6 +31,7 @@ export function isPresent<Value>(value: Value): value is NonNullable<Value> {
 /** The names of a value's own members, whole numbers first; the filled positions of a list. */
 export function memberNames(value: Structured): string[] {
   const names = Object.keys(value)
+  spendElements(names.length)
   return names.some((name) => forbiddenKeys.has(name)) ? names.filter((name) => !forbiddenKeys.has(name)) : names
 }
 
@@ -43,6 +46,7 @@ export function readMember(value: unknown, key: Key): unknown {
 export function writeMember(target: unknown, key: Key, value: unknown): void {
   if (!isStructured(target) || !isMemberKey(target, key)) return
   if (Array.isArray(target) && Number(key) > lastPosition) return
+  noteWritten(target, key, value)
   ;(target as Record<Key, unknown>)[key] = value
 }
 

@@ -1,4 +1,5 @@
 /** Combining, copying, comparing and clearing records, and conversions between lists and keyed objects. */
+import { spendElements } from './budget'
 import { dropMember, emptyStructured, isPresent, isStructured, memberNames, readMember, type Structured, writeMember } from './members'
 import { deleteObjectByPath, getObjectValueByKey, type PathMap, setObjectValueByKey } from './record-paths'
 
@@ -46,6 +47,7 @@ export function isEqual(first: unknown, second: unknown): boolean {
   const a = comparable(first)
   const b = comparable(second)
   if (a === b) return true
+  if (Array.isArray(a)) spendElements(a.length)
   if (Array.isArray(a) && Array.isArray(b)) return a.length === b.length && a.findIndex((element, at) => !isEqual(element, b[at])) === -1
   if (isStructured(a) && isStructured(b)) {
     const names = memberNames(a)
@@ -223,6 +225,7 @@ function copyMembers(source: Structured, destination: Structured, copies: Map<un
   copies.set(source, destination)
   if (Array.isArray(source) && Array.isArray(destination)) {
     destination.length = source.length
+    spendElements(source.length)
     for (let at = 0; at < source.length; at++) if (at in source) destination[at] = copyValue(source[at], copies)
   } else {
     for (const name of memberNames(source)) writeMember(destination, name, copyValue(readMember(source, name), copies))

@@ -2,6 +2,7 @@
  * Record paths such as `attributes.customFields.lines[0].qty`: the one syntax that names a place inside a record, and the
  * operations that read, write, delete, flatten and rebuild records by it.
  */
+import { noteWritten, spend } from './budget'
 import { log } from './logging'
 import {
   dropMember,
@@ -175,14 +176,20 @@ function walkMakingObjects(target: unknown, tokens: readonly string[]): unknown 
 
 function refillList(list: unknown[], elements: readonly unknown[]): void {
   list.length = elements.length
-  for (let at = 0; at < elements.length; at++) list[at] = elements[at]
+  for (let at = 0; at < elements.length; at++) {
+    noteWritten(list, at, elements[at])
+    list[at] = elements[at]
+  }
 }
 
 function refillObject(target: Record<string, unknown>, source: Record<string, unknown>): void {
   // Read before emptying: the source may be the target itself, seen through a reactive wrapper.
   const members = memberNames(source).map((name) => [name, source[name]] as const)
   emptyStructured(target)
-  for (const [name, member] of members) target[name] = member
+  for (const [name, member] of members) {
+    noteWritten(target, name, member)
+    target[name] = member
+  }
 }
 
 type ListVisitor = (map: PathMap, path: string, list: unknown[]) => void
@@ -190,6 +197,8 @@ type ListVisitor = (map: PathMap, path: string, list: unknown[]) => void
 function flatten(value: unknown, onInnerList: ListVisitor): PathMap {
   const map: PathMap = {}
   const visit = (part: unknown, path: string, top: boolean): void => {
+    // Lists that hold each other have many more paths than elements.
+    spend(path.length)
     const names = isStructured(part) ? memberNames(part) : []
     if (names.length === 0) {
       map[path] = part

@@ -1,5 +1,7 @@
 /** The records that every room reads: a field of a form, and the business context of every question to the core. */
 
+import type { Budget } from './budget'
+
 /** Kinds of field that a business can store in a folder. */
 export type StoredFieldType =
   | 'tel'
@@ -181,4 +183,6 @@ export interface DoctypeArgs {
   shared?: boolean
   /** The user's own settings; only the server has them. */
   usettings?: Record<string, unknown>
+  /** What the rules of one request may use up together. */
+  budget?: Budget
 }

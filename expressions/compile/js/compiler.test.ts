@@ -1,3 +1,4 @@
+import { objectToPaths } from 'core/utils/vyx-utility/record-paths'
 import { Expression } from 'expressions/run/expression'
 import { describe, expect, test, vi } from 'vitest'
 import { lib } from './lib'
@@ -112,6 +113,38 @@ test('nested loops that would never end are stopped', () => {
   expect(() => value('map(list, [a], utils.days())', { list }, { utils })).toThrow('5000000 list elements')
 })
 
+describe('a text that would hold up everybody', () => {
+  const hundred = JSON.stringify(Array.from({ length: 100 }, (_, index) => index))
+  const pairs = `reduce(${hundred}, [list, x], map([1, 2], [y], list), [1, 2])`
+  const doubled = (text: string) => `reduce([1,2,3,4,5,6,7,8,9,10,11,12,13,14,15,16], [s, x], s + s, "${text}")`
+
+  test.each([
+    ['lists that are written', `map(${hundred}, [a], map(${hundred}, [b], map(${hundred}, [c], ${hundred})))`],
+    ['a text that doubles', `reduce(${hundred}, [s, x], s + s, "abc")`],
+    ['a long text that is searched', `s = ${doubled('aaaa')}; some(${hundred}, [a], some(${hundred}, [b], s contains "b"))`],
+    ['a long text that almost fits', `s = ${doubled('aaaaaaaa')}; t = ${doubled('aaa')}; s contains (t + "b" + t)`],
+    [
+      'long texts that are compared',
+      `s = ${doubled('aaaa')}; t = ${doubled('aaaa')}; some(${hundred}, [a], some(${hundred}, [b], s == (t + "b")))`,
+    ],
+    [
+      'a long rule in loops',
+      `some(${hundred}, [a], some(${hundred}, [b], some([1,2,3,4,5,6,7,8,9], [c], (${Array(1000).fill('a').join(' + ')}) < 0)))`,
+    ],
+    ['the text of lists that hold each other', `x = ${pairs}; x + "x"`],
+    ['a copy of lists that hold each other', `x = ${pairs}; copy(x)`],
+    ['the paths of lists that hold each other', `x = ${pairs}; utils.objectToPaths(x)`],
+  ])('%s', (_, text) => {
+    expect(() => value(text, {}, { ...lib, utils: { objectToPaths } })).toThrow('an expression may')
+  })
+
+  test('leaves no endless list in the record', () => {
+    const record = { fields: { lines: [{ qty: 1 }] } }
+    expect(() => value(`fields.lines = ${pairs}`, record)).toThrow('5000000 list elements')
+    expect(record).toEqual({ fields: { lines: [{ qty: 1 }] } })
+  })
+})
+
 test.each([
   ['map(list, [x, i], x * i + y)', 2, 35],
   ['y = 10; map(filter(list, [x], x > 5), [x], x + y)', 1, 25],
@@ -159,6 +192,17 @@ describe('dates', () => {
   test('without a business timezone the machine decides about months and times of day', () => {
     expect(value('date("2024-01-31 10:00:00") + interval("1 month")')).toEqual(new Date(2024, 1, 29, 10))
     expect(value('date(d) + interval("5 months")', { d: new Date(2024, 0, 15, 8).toISOString() })).toEqual(new Date(2024, 5, 15, 8))
+  })
+
+  test.each([
+    ['2024-03-09T18:30:00.000Z', true],
+    ['2024-03-10T18:30:00.000Z', false],
+    ['soon', false],
+  ])('the stored date %s lies before today: %s', (dueDate, before) => {
+    vi.useFakeTimers({ now: new Date('2024-03-10T05:00:00Z') })
+    expect(value('dueDate < today', { dueDate })).toBe(before)
+    expect(value('today >= dueDate', { dueDate })).toBe(before)
+    vi.useRealTimers()
   })
 
   test('yesterday and tomorrow are a day away from now', () => {

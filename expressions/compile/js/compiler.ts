@@ -2,6 +2,7 @@
  * Turns a parse tree into a function: every node becomes a closure that gives its value. No program code is made, so a text
  * reaches its record and the runtime table and nothing else.
  */
+import { evaluateCounted, spend, spendElements, spendText, stepsOfElement } from 'core/utils/vyx-utility/budget'
 import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
 import { forbiddenKeys, isStructured, readMember, writeMember } from 'core/utils/vyx-utility/members'
 import {
@@ -12,9 +13,10 @@ import {
   listItems,
   literalNumber,
   literalText,
-  type Operator,
   type OperatorNode,
+  toExprString,
 } from 'expressions/parse'
+import { type Evaluation, noLoop, type Scope, type Value } from './evaluation'
 import {
   addIntervalToDate,
   areTimestampsEqual,
@@ -25,34 +27,18 @@ import {
   subtractIntervalFromDate,
 } from './lib/date-times'
 import { readSteps, type Step } from './name-path'
-import type { RuntimeTable, TranspiledFn } from './transpiled-fn'
-import { add, isEqual, toComparable, toNumber, toText } from './values'
+import { compileKey, compilePath } from './names'
+import type { TranspiledFn } from './transpiled-fn'
+import { operations } from './values'
 
-/** One rule must not hold up a server that works for many businesses. */
-const mostElements = 5_000_000
-
-/** What one evaluation works with. */
-interface Evaluation {
-  record: Record<string, unknown>
-  lib: RuntimeTable
-  /** Current values of the names that loops bind. */
-  bound: unknown[]
-  visited: number
-}
-
-type Value = (evaluation: Evaluation) => unknown
-
-/** The names that the enclosing loops bind, with their places in `bound`, and the first place that is free. */
-interface Scope {
-  places: ReadonlyMap<string, number>
-  free: number
-}
-
-const noLoop: Scope = { places: new Map(), free: 0 }
+/** A call may take as long as many parts of a text. */
+const stepsOfCall = 50
+const charactersOfPart = 4
 
 export function compile(statements: ExprNode[]): TranspiledFn {
   const value = compileStatements(statements, noLoop)
-  const transpiledFn: TranspiledFn = (record, lib) => value(evaluationOf(record, lib))
+  const steps = stepsOf(statements)
+  const transpiledFn: TranspiledFn = (record, lib) => evaluateCounted({ steps, written: undefined, record, lib, bound: [] }, value)
   const last = statements.at(-1)!
   if (last.type === 'Function' && last.value === 'map') transpiledFn.elementAt = compileElementAt(statements.slice(0, -1), last)
   return transpiledFn
@@ -60,17 +46,18 @@ export function compile(statements: ExprNode[]): TranspiledFn {
 
 function compileElementAt(before: ExprNode[], map: FunctionNode): TranspiledFn['elementAt'] {
   const preparations = before.map((statement) => compileNode(statement, noLoop))
-  const { list, visit } = compileVisit(map, noLoop)
-  return (record, lib, position) => {
-    const evaluation = evaluationOf(record, lib)
-    for (const prepare of preparations) prepare(evaluation)
-    const elements = elementsOf(evaluation, list)
-    return position < elements.length ? visit(evaluation, elements[position], position) : undefined
-  }
+  const { elementsOf, visit } = compileVisit(map, noLoop)
+  return (record, lib, position) =>
+    evaluateCounted({ steps: 0, written: undefined, record, lib, bound: [] }, (evaluation: Evaluation) => {
+      for (const prepare of preparations) prepare(evaluation)
+      const elements = elementsOf(evaluation)
+      return position < elements.length ? visit(evaluation, elements[position], position) : undefined
+    })
 }
 
-function evaluationOf(record: Record<string, unknown>, lib: RuntimeTable): Evaluation {
-  return { record, lib, bound: [], visited: 0 }
+/** As many as the text has parts, or some more. */
+function stepsOf(statements: ExprNode[]): number {
+  return Math.ceil(toExprString(statements).length / charactersOfPart)
 }
 
 function compileStatements(statements: ExprNode[], scope: Scope): Value {
@@ -118,64 +105,16 @@ function compileLiteral(literal: string): Value {
   if (Object.hasOwn(words, literal)) return words[literal]!
   if (literal.startsWith('[')) {
     const items = listItems(literal)
-    return () => [...items]
+    return () => {
+      spendElements(items.length)
+      return [...items]
+    }
   }
   const value = literal.startsWith('"') ? literalText(literal) : literalNumber(literal)
   return () => value
 }
 
-// Name paths
-
-function compilePath([first, ...steps]: Step[], scope: Scope): Value {
-  const place = scope.places.get(first as string)
-  if (place !== undefined && !steps.length) return ({ bound }) => bound[place] ?? null
-  const read = compileSteps(place === undefined ? [first!, ...steps] : steps)
-  if (place === undefined) return (evaluation) => read(evaluation.record, evaluation) ?? null
-  return (evaluation) => {
-    const element = evaluation.bound[place]
-    if (element === null || element === undefined) throw new Error(`"${first}" has no value to read from`)
-    return read(element, evaluation) ?? null
-  }
-}
-
-/** Reads on from a value, one step at least, and ends early at a value that counts as false. */
-function compileSteps(steps: Step[]): (from: unknown, evaluation: Evaluation) => unknown {
-  if (steps.every(isPlainStep)) {
-    const [first, ...rest] = steps as PlainStep[]
-    if (!rest.length) return (from) => readPlainStep(from, first!)
-    return (from) => {
-      let value = readPlainStep(from, first!)
-      for (let step = 0; value && step < rest.length; step++) value = readPlainStep(value, rest[step]!)
-      return value
-    }
-  }
-  const keys = steps.map(compileKey)
-  return (from, evaluation) => {
-    let value = readMember(from, keys[0]!(evaluation))
-    for (let step = 1; value && step < keys.length; step++) value = readMember(value, keys[step]!(evaluation))
-    return value
-  }
-}
-
-type PlainStep = string | number
-
-function isPlainStep(step: Step): step is PlainStep {
-  return !Array.isArray(step) && !forbiddenKeys.has(step)
-}
-
-/** The same as `readMember` where the key is known beforehand: data inherits nothing but functions. */
-function readPlainStep(value: unknown, key: PlainStep): unknown {
-  if (typeof value !== 'object' || value === null || (typeof key === 'string' && Array.isArray(value))) return undefined
-  const member = (value as Record<PlainStep, unknown>)[key]
-  return typeof member === 'function' && !Object.hasOwn(value, key) ? undefined : member
-}
-
-/** A name in brackets is always a field of the record, never one that a loop binds. */
-function compileKey(step: Step): (evaluation: Evaluation) => PlainStep {
-  if (!Array.isArray(step)) return () => step
-  const value = compilePath(step, noLoop)
-  return (evaluation) => toText(value(evaluation))
-}
+// Assignments
 
 function compileAssignment(node: AssignmentNode, scope: Scope): Value {
   const value = compileNode(node.right, scope)
@@ -199,20 +138,6 @@ function compileAssignment(node: AssignmentNode, scope: Scope): Value {
 
 // Operators
 
-const binary: Partial<Record<Operator, (left: unknown, right: unknown) => unknown>> = {
-  '+': add,
-  '-': (left, right) => toNumber(left) - toNumber(right),
-  '*': (left, right) => toNumber(left) * toNumber(right),
-  '/': (left, right) => toNumber(left) / toNumber(right),
-  '%': (left, right) => toNumber(left) % toNumber(right),
-  '==': isEqual,
-  '!=': (left, right) => !isEqual(left, right),
-  '>': (left, right) => toComparable(left) > toComparable(right),
-  '>=': (left, right) => toComparable(left) >= toComparable(right),
-  '<': (left, right) => toComparable(left) < toComparable(right),
-  '<=': (left, right) => toComparable(left) <= toComparable(right),
-}
-
 function compileOperator(node: OperatorNode, scope: Scope): Value {
   const left = compileNode(node.left, scope)
   const right = compileNode(node.right, scope)
@@ -224,22 +149,9 @@ function compileOperator(node: OperatorNode, scope: Scope): Value {
     const compare = node.value === '==' ? areTimestampsEqual : areTimestampsNotEqual
     return (evaluation) => compare(left(evaluation) as Date, right(evaluation) as Date)
   }
-  switch (node.value) {
-    case 'and':
-      return (evaluation) => left(evaluation) && right(evaluation)
-    case 'or':
-      return (evaluation) => left(evaluation) || right(evaluation)
-    case 'contains':
-      return (evaluation) => contains(evaluation, left(evaluation), right(evaluation))
-    case 'containedIn':
-      return (evaluation) => {
-        const element = left(evaluation)
-        return contains(evaluation, right(evaluation), element)
-      }
-  }
-  const operate = binary[node.value]
-  if (!operate) throw new Error(`"${node.value}" works only in conditions of the database`)
-  return (evaluation) => operate(left(evaluation), right(evaluation))
+  const operation = operations[node.value]
+  if (!operation) throw new Error(`"${node.value}" works only in conditions of the database`)
+  return operation(left, right)
 }
 
 function isInterval(node: ExprNode): boolean {
@@ -249,13 +161,6 @@ function isInterval(node: ExprNode): boolean {
 function isDateTerm(node: ExprNode): boolean {
   if (node.type === 'Function') return node.value === 'date'
   return node.type === 'Operand' && (node.value === 'today' || node.value === 'yesterday' || node.value === 'tomorrow')
-}
-
-function contains(evaluation: Evaluation, container: unknown, element: unknown): boolean {
-  if (typeof container === 'string') return container.includes(toText(element))
-  if (!Array.isArray(container)) throw new Error('only a list or a text can contain something')
-  countVisits(evaluation, container.length)
-  return container.includes(element) && !Number.isNaN(element)
 }
 
 // Functions
@@ -285,15 +190,15 @@ const forms: Record<string, FormCompiler> = {
   some: loop((elements, visit) => elements.some(visit)),
   every: loop((elements, visit) => elements.every(visit)),
   reduce(node, scope) {
-    const { list, places, body } = compileLoop(node, scope)
+    const { elementsOf, places, body } = compileLoop(node, scope)
     const initial = compileNode(node.right.value[3] as ExprNode, scope)
     const [accumulated, element, position] = places as [number, number, number]
     return (evaluation) => {
-      const elements = elementsOf(evaluation, list)
+      const elements = elementsOf(evaluation)
+      const { length } = elements
       const { bound } = evaluation
       let result = initial(evaluation)
-      for (let index = 0; index < elements.length; index++) {
-        countVisits(evaluation, 1)
+      for (let index = 0; index < length; index++) {
         bound[accumulated] = result
         bound[element] = elements[index]
         bound[position] = index
@@ -307,33 +212,47 @@ const forms: Record<string, FormCompiler> = {
 /** A loop over the elements of a list. `visit` runs the loop's body for one of them. */
 function loop(run: (elements: unknown[], visit: (element: unknown, index: number) => unknown) => unknown): FormCompiler {
   return (node, scope) => {
-    const { list, visit } = compileVisit(node, scope)
-    return (evaluation) => run(elementsOf(evaluation, list), (element, index) => visit(evaluation, element, index))
+    const { elementsOf, visit } = compileVisit(node, scope)
+    return (evaluation) => run(elementsOf(evaluation), (element, index) => visit(evaluation, element, index))
   }
 }
 
 function compileVisit(node: FunctionNode, scope: Scope) {
-  const { list, places, body } = compileLoop(node, scope)
+  const { places, body, ...loop } = compileLoop(node, scope)
   const [elementPlace, indexPlace] = places as [number, number]
   const visit = (evaluation: Evaluation, element: unknown, index: number) => {
-    countVisits(evaluation, 1)
     evaluation.bound[elementPlace] = element
     evaluation.bound[indexPlace] = index
     return body(evaluation)
   }
-  return { list, visit }
+  return { ...loop, visit }
 }
 
-/** `places` has one for every name that the loop may bind, also where its text leaves out the index. */
-function compileLoop(node: FunctionNode, scope: Scope): { list: Value; places: number[]; body: Value } {
-  const [list, names, statements] = node.right.value as [ExprNode, ExprNode[], ExprNode[]]
+interface Loop {
+  /** Takes the steps of all visits beforehand. */
+  elementsOf(evaluation: Evaluation): unknown[]
+  /** One for every name that the loop may bind, also where its text leaves out the index. */
+  places: number[]
+  body: Value
+}
+
+function compileLoop(node: FunctionNode, scope: Scope): Loop {
+  const [listNode, names, statements] = node.right.value as [ExprNode, ExprNode[], ExprNode[]]
   const places = names.map((_, index) => scope.free + index)
   const bound = new Map(scope.places)
   names.forEach((name, index) => {
     if (name.type === 'Identifier') bound.set(plainName(name.value), places[index]!)
   })
   const inner = { places: bound, free: scope.free + names.length }
-  return { list: compileNode(list, scope), places, body: compileStatements(statements, inner) }
+  const list = compileNode(listNode, scope)
+  const stepsOfVisit = stepsOfElement + stepsOf(statements)
+  const elementsOf = (evaluation: Evaluation) => {
+    const elements = list(evaluation) || []
+    if (!Array.isArray(elements)) throw new Error('a loop needs a list')
+    spend(elements.length * stepsOfVisit)
+    return elements
+  }
+  return { elementsOf, places, body: compileStatements(statements, inner) }
 }
 
 function plainName(name: string): string {
@@ -341,28 +260,25 @@ function plainName(name: string): string {
   return name
 }
 
-function elementsOf(evaluation: Evaluation, list: Value): unknown[] {
-  const elements = list(evaluation) || []
-  if (!Array.isArray(elements)) throw new Error('a loop needs a list')
-  return elements
-}
-
-function countVisits(evaluation: Evaluation, elements: number): void {
-  evaluation.visited += elements
-  if (evaluation.visited > mostElements) throw new Error(`an expression may visit ${mostElements} list elements at most`)
-}
-
 /** Runtime functions receive the record after the arguments that are written. */
 function compileCall(node: FunctionNode, scope: Scope): Value {
   const args = compileArguments(node, scope)
   const path = node.value.split('.')
   return (evaluation) => {
+    spend(stepsOfCall)
     const values = args.map((arg) => arg(evaluation))
+    values.forEach(spendLength)
     values.push(evaluation.record)
     const result = callMember(evaluation, path, values)
-    if (Array.isArray(result)) countVisits(evaluation, result.length)
+    spendLength(result)
     return result
   }
+}
+
+/** What a function is given or gives, it reads or makes whole. Deeper ones count for themselves what they read. */
+function spendLength(value: unknown) {
+  if (typeof value === 'string') spendText(value.length)
+  else if (Array.isArray(value)) spendElements(value.length)
 }
 
 function compileArguments({ right }: { right: ArgumentsNode }, scope: Scope): Value[] {

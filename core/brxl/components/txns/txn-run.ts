@@ -144,12 +144,11 @@ function sharedBuiltIns(args: DoctypeArgs, { doctypeId }: QueryInputs, txns: Txn
 
 /** The folder's own entry wins key by key, a null included. Built-in entries are flat, so there is nothing below to merge. */
 function mergeTxns(args: DoctypeArgs, { doctypeId }: QueryInputs, txns: TxnDef[]): TxnDef[] {
-  const merged: Record<string, TxnDef> = Object.create(null)
-  for (const txn of txns) merged[txn.id] = txn
-  for (const [id, txn] of Object.entries(folderRowOf(args, doctypeId)?.txn ?? {})) {
-    if (txn) merged[id] = merged[id] ? { ...merged[id], ...txn } : txn
-  }
-  return Object.values(merged)
+  const own = folderRowOf(args, doctypeId)?.txn ?? {}
+  const merged = txns.map((txn) => (Object.hasOwn(own, txn.id) ? { ...txn, ...own[txn.id] } : txn))
+  const builtIn = new Set(txns.map(({ id }) => id))
+  for (const id of Object.keys(own)) if (own[id] && !builtIn.has(id)) merged.push(own[id])
+  return merged
 }
 
 function ownTxn(args: DoctypeArgs, doctypeId: string, txnId = ''): TxnDef | null | undefined {

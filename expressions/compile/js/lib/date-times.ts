@@ -1,5 +1,6 @@
 /** Dates and intervals in texts. Months, years and times of day follow the clock of the record's business. */
 
+import { spendText } from 'core/utils/vyx-utility/budget'
 import { timezoneToOffset } from 'core/utils/vyx-utility/business-time'
 import { getObjectValueByKey } from 'core/utils/vyx-utility/record-paths'
 import { toText } from '../values'
@@ -35,6 +36,7 @@ export function makeDateTime(value: unknown, record?: unknown): Date {
 
 /** `interval(...)`: a count, one blank and a unit. An unknown unit gives no interval. */
 export function getIntervalTimestamp(text: string, record?: unknown): Interval {
+  spendText(text.length)
   const [count, unit] = text.split(' ') as [string, string]
   const name = unit.toLowerCase().replace('centuries', 'century').replace(/s$/, '')
   if (Object.hasOwn(unitLengths, name)) return Number(count) * unitLengths[name]!

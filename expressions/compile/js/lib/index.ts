@@ -1,3 +1,5 @@
+import { spendContent } from 'core/utils/vyx-utility/budget'
+import { isObject } from 'core/utils/vyx-utility/objects'
 import type { RuntimeTable } from '../transpiled-fn'
 import { toNumber } from '../values'
 import { addIntervalToDate, areTimestampsEqual, areTimestampsNotEqual, getIntervalTimestamp, subtractIntervalFromDate } from './date-times'
@@ -31,6 +33,7 @@ function lengthList(list: unknown[] | string | null | undefined): number {
 
 /** Through JSON: dates become texts, missing members are left out. */
 function copy(value: unknown): unknown {
+  if (isObject(value)) spendContent(value)
   try {
     return JSON.parse(JSON.stringify(value))
   } catch {
