@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { chooseAction, configure, create, field, lines, openFolder, pick, press, rows, settingsOf, type Values } from './folders'
+import { chooseAction, configure, create, field, lines, openFolder, pick, press, rows, settingsOf, typeDate, type Values } from './folders'
 import { makeFirm, onTop, readMessage } from './people'
 import { expect, test } from './system'
 
@@ -80,7 +80,7 @@ test('a save sends what changed, and the list behind shows it', async ({ page, s
   const posted = transactions(page)
   await openFolder(page, firm, 'Attendance', 'Leaves')
   await rows(page).click()
-  await fill(page, 'Date', '2027-03-05')
+  await typeDate(onTop(page).getByLabel('Date', { exact: true }), '2027-03-05')
   await pick(page, 'employeeId', 'New Head')
   await fill(page, 'Name', 'Winter')
   await fill(page, 'Name', 'Summer')

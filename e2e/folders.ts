@@ -40,17 +40,31 @@ export const lines = (page: Page, id: string) => field(page, id).locator('.line'
 
 export const press = (page: Page, name: string) => onTop(page).getByRole('button', { name, exact: true }).click()
 
+/** Types a day ("2027-08-05") digit by digit into a box, which begins with the month. */
+export async function typeDate(box: Locator, day: string) {
+  const [year, month, date] = day.split('-')
+  await box.focus()
+  await box.page().keyboard.type(`${month}${date}${year}`, { delay: 30 })
+}
+
 /** Picks the record with this name for a field. */
 export async function pick(page: Page, id: string, name: string) {
   await field(page, id).getByRole('button').first().click()
   await rows(page).filter({ hasText: name }).click()
 }
 
-/** An entry of the folder's menu, which may have to stand behind "More". */
+/** An entry of the folder's menu, or a step of the open record. It may have to stand behind "More". */
 export async function chooseAction(page: Page, name: string) {
-  await onTop(page).locator('.toolbar').waitFor()
-  const button: Locator = onTop(page).locator('.action-bar .line').getByRole('button', { name, exact: true })
-  if ((await button.count()) > 0) return button.click()
-  await onTop(page).getByRole('button', { name: 'More' }).click()
+  const bar = onTop(page).locator('.action-bar')
+  await bar.locator('.line button').first().waitFor()
+  const button = bar.locator('.line button:not([inert])').filter({ hasText: new RegExp(`^\\s*${name}\\s*$`) })
+  // Those that do not fit move behind "More" a moment later.
+  const isPressed = () =>
+    button.click({ timeout: 2000 }).then(
+      () => true,
+      () => false,
+    )
+  if ((await button.count()) > 0 && (await isPressed())) return
+  await bar.getByRole('button', { name: 'More' }).click()
   await page.getByRole('menuitem', { name, exact: true }).click()
 }

@@ -46,7 +46,7 @@ export async function signIn(page: Page, { handle, admin, password }: Firm) {
 export const onTop = (page: Page) =>
   page.locator('ion-nav:not([data-moving]) > .ion-page:not(.ion-page-hidden, .ion-page-invisible)').last()
 
-export const tile = (page: Page, name: string) => onTop(page).getByRole('button', { name, exact: true })
+export const tile = (page: Page, name: string) => onTop(page).getByRole('main').getByRole('button', { name, exact: true })
 
 export const expectHome = (page: Page) => expect(tile(page, 'Invoices')).toBeVisible()
 

@@ -1,4 +1,4 @@
-import { chooseAction, create, field, lines, openFolder, press, rows, type Values } from './folders'
+import { chooseAction, create, field, lines, openFolder, press, rows, typeDate, type Values } from './folders'
 import { makeFirm, onTop, readMessage, tile } from './people'
 import { expect, test } from './system'
 
@@ -52,9 +52,8 @@ test('somebody without administrator rights keeps a view, and a colleague finds 
   await chooseAction(page, 'Filter')
   await onTop(page).locator('[data-field=customerId]').getByRole('button').first().click()
   await onTop(page).getByText('North Mill').click()
-  await onTop(page)
-    .getByLabel('Date', { exact: true })
-    .fill(new Date(Date.now() + 5.5 * 3600_000).toISOString().slice(0, 10))
+  const today = new Date(Date.now() + 5.5 * 3600_000).toISOString().slice(0, 10)
+  await typeDate(onTop(page).getByLabel('Date', { exact: true }), today)
   await onTop(page).getByLabel('Order By').selectOption({ label: 'Name' })
   await onTop(page).getByLabel('Direction').selectOption({ label: 'Asc' })
   await onTop(page).getByRole('button', { name: 'Save Filters' }).click()

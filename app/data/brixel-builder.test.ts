@@ -15,12 +15,12 @@ const args = sampleBusiness({
     },
   },
 })
-args.bsettings = { ...args.bsettings, groups: { groups: { 42: { list: ['admin', 'guards'] } } } }
+const bsettings = { groups: { groups: { list: ['admin', 'guards'] } } }
 
 const asked: FieldDef[] = []
 const builder = createBrixelBuilder(
   {
-    vyxShell: { getEnv: () => ({ businessId: 42 }) },
+    vyxShell: { getEnv: () => ({ businessId: 42 }), getBsettings: () => bsettings },
     vyxDoctypeService: { forBusiness: () => createBusinessDoctypes()(args) },
   } as never,
   async (field) => {

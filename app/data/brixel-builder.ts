@@ -195,7 +195,7 @@ export function createBrixelBuilder(
   }
 
   function groupNames(): string[] {
-    return doctypes().getBsettings<string[]>('groups', 'groups').list ?? []
+    return (vyxShell.getBsettings().groups?.groups?.list as string[] | undefined) ?? []
   }
 }
 

@@ -21,9 +21,14 @@ export function copyOfRecord(folder: Folder, row: Row): Row {
 function lockedSteps(folder: Folder): string[] {
   const txns = folder.ask<TxnDef[]>('txns') ?? []
   const editsOf = vyxExpressionUtils.lexprExportFn(folder.doctypes, 'txnActions', 'editObj')
-  const assigned = new Set(
-    txns.flatMap(({ actions }) => editsOf(writtenText(actions), folder.ref.doctypeId).edits.map(({ field }) => field)),
-  )
+  const assignedBy = ({ actions }: TxnDef) => {
+    try {
+      return editsOf(writtenText(actions), folder.ref.doctypeId).edits.map(({ field }) => field)
+    } catch {
+      return [] // A text that cannot be read assigns nothing.
+    }
+  }
+  const assigned = new Set(txns.flatMap(assignedBy))
   const fields = folder.ask<FieldDef[]>('fields', { selTxn: 'edit' }) ?? []
   return fields.filter(({ id, readonly }) => readonly && assigned.has(id ?? '')).map(fieldPath)
 }

@@ -29,6 +29,17 @@ test('a page that does not exist yet is not offered', async () => {
   expect(names(folderMenu(folderService(services, folderRef('payslips'))))).not.toContain('Payslip Model')
 })
 
+test('selected records are offered only what can be done with all of them', async () => {
+  const { services } = await startApp()
+  const steps = (doctypeId: string) => {
+    const folder = folderService(services, folderRef(doctypeId))
+    return names(selectionMenu(folder, folder.permittedTxns({ id: 1, attributes: { customFields: {} } })))
+  }
+  expect(steps('esiPolicyMap')).toEqual(['Edit', 'Delete'])
+  expect(steps('contracts')).toEqual(['Edit', 'Delete'])
+  expect(steps('payslips')).not.toContain('Generate Payroll')
+})
+
 test('what all records permit, as the last one defines it', () => {
   const txns = (...ids: string[]) => ids.map((id) => ({ id, label: `${id} ${ids.length}` }))
   expect(transactionsForAll([txns('edit', 'delete', 'approve'), txns('edit', 'delete')])).toEqual(txns('edit', 'delete'))

@@ -1,6 +1,6 @@
 import type { Folder } from 'app/data/folder-service'
 import { hasPage } from 'app/shell/pages'
-import type { AppMenuEntry, TxnDef } from 'core/lib/vyx-doctypes'
+import { type AppMenuEntry, type TxnDef, writtenText } from 'core/lib/vyx-doctypes'
 
 /** An entry of a folder's menu: it opens a page, or runs a transaction. */
 export interface MenuEntry {
@@ -37,21 +37,20 @@ export function folderMenu(folder: Folder, label = folder.label): MenuEntry[] {
 /** What one can do with all selected records at once. */
 export function selectionMenu(folder: Folder, txns: TxnDef[], label = folder.label): MenuEntry[] {
   return deleteLast(txns)
-    .filter(({ id }) => !needsOneRecord.includes(id) && isReachable(folder, id))
+    .filter((txn) => !neverOnSeveral.includes(txn.id) && isReachable(folder, txn))
     .map((txn) => completeEntry(folder, label, { name: txn.label ?? txn.id, params: { txnId: txn.id, ...txn } }))
 }
-
-const needsOneRecord = ['create', 'view', 'list']
 
 /** The steps that a record page offers beside the one it was opened for. A new record, and several at once, have none. */
 export function recordMenu(folder: Folder, row: Record<string, unknown>, currentTxn: string): TxnDef[] {
   if ((row.id ?? null) === null || Array.isArray(row.id)) return []
   return deleteLast(folder.permittedTxns(row)).filter(
-    ({ id }) => id !== currentTxn && !neverOnRecords.includes(id) && isReachable(folder, id),
+    (txn) => txn.id !== currentTxn && !neverOnRecords.includes(txn.id) && isReachable(folder, txn),
   )
 }
 
 const neverOnRecords = ['create', 'view', 'list', 'generatePayroll', 'generateInvoice', 'uploadData', 'downloadTemplate', 'payslipRegister']
+const neverOnSeveral = [...neverOnRecords, 'attendanceSummary']
 
 /** The transactions that every record permits, each as its last record defines it. */
 export function transactionsForAll(rights: TxnDef[][]): TxnDef[] {
@@ -63,10 +62,13 @@ export function transactionsForAll(rights: TxnDef[][]): TxnDef[] {
 /** What takes a record away stands last, where nobody hits it by mistake. */
 const deleteLast = (txns: TxnDef[]) => [...txns.filter(({ id }) => id !== 'delete'), ...txns.filter(({ id }) => id === 'delete')]
 
-/** A transaction whose page does not exist yet cannot be run. */
-function isReachable(folder: Folder, txnId: string): boolean {
-  const screen = folder.screenOf(txnId)
-  return !screen || hasPage(screen)
+/**
+ * A transaction whose page does not exist yet cannot be run, and one that neither asks nor does anything is no step. Copied
+ * folders name no functions, and their records can be deleted all the same.
+ */
+function isReachable(folder: Folder, { id, actions, txnServerHandler }: TxnDef): boolean {
+  const screen = folder.screenOf(id)
+  return screen ? hasPage(screen) : Boolean(txnServerHandler || writtenText(actions)?.trim()) || id === 'delete'
 }
 
 function completeEntry(

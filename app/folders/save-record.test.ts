@@ -24,6 +24,7 @@ async function start(doctypeId: string, ...fates: ('lost' | 'refused' | 'answere
   const folder = folderService(services, folderRef(doctypeId))
   const form = (context: string, userInput: Values): SavedForm => ({
     context,
+    isNew: context === 'create',
     fields: [],
     record: userInput,
     changes: () => structuredClone(userInput),
@@ -71,6 +72,7 @@ test.each<[string, Values, Values, boolean]>([
   const { folder, asked } = await start('employees')
   const form = {
     context: 'edit',
+    isNew: false,
     fields: [],
     record: { id: 3, ...record('Ravi', { ...stored, ...entered }) },
     changes: () => record('Ravi', { ...entered }),

@@ -1,14 +1,15 @@
 import type { Folder } from 'app/data/folder-service'
 import type { RequestError } from 'app/data/http'
 import type { Row } from 'app/data/vyx-rowset'
+import { differences } from 'app/forms/sent-values'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
-import { vyxUtility } from 'core/utils/vyx-utility'
 import { markEmployee, markSites, type SaveInput } from './mark-places'
 
 /** What a form must tell to be saved. */
 export interface SavedForm {
   /** The transaction: "create", "edit" or another one. */
   readonly context: string
+  readonly isNew: boolean
   readonly fields: FieldDef[]
   readonly record: Record<string, unknown>
   /** Of a new record everything, else what changed. */
@@ -28,7 +29,7 @@ export async function saveRecord(folder: Folder, form: SavedForm): Promise<Row[]
   const { services, ref } = folder
   const prepare = ref.shared ? undefined : beforeSave[ref.doctypeId]?.[form.context]
   await prepare?.({ services, fields: form.fields, record: form.record, userInput })
-  if (form.context.startsWith('create')) return createRecord(folder, form, userInput)
+  if (form.isNew) return createRecord(folder, form, userInput)
   return folder.applyTransaction({ txnId: form.context, id: form.record.id, userInput })
 }
 
@@ -53,7 +54,7 @@ async function createRecord(folder: Folder, form: SavedForm, userInput: Record<s
   })
   const [stored] = rows
   if (!stored) throw new Error('This record is still being saved. Please try again in a moment.')
-  const since = differences(userInput, creation.userInput)
+  const since = differences(userInput, creation.userInput, isAboveValues) as Record<string, unknown> | undefined
   const changed = since ? await folder.applyTransaction({ txnId: 'edit', id: stored.id, userInput: since }) : rows
   unanswered.delete(form)
   return changed
@@ -65,16 +66,4 @@ function newReqId(): number {
   return lastReqId
 }
 
-/** The fields that differ, as a nested record; null where a value is gone. */
-function differences(now: Record<string, unknown>, before: Record<string, unknown>): Record<string, unknown> | undefined {
-  const changed: Record<string, unknown> = {}
-  for (const name of new Set([...Object.keys(now), ...Object.keys(before)])) {
-    const [ours, theirs] = [now[name] ?? null, before[name] ?? null]
-    const value = isBranch(name) ? differences((ours ?? {}) as typeof now, (theirs ?? {}) as typeof now) : ours
-    if (value !== undefined && !vyxUtility.isEqual(ours, theirs)) changed[name] = value
-  }
-  return Object.keys(changed).length > 0 ? changed : undefined
-}
-
-/** The levels above a record's values. */
-const isBranch = (name: string) => name === 'attributes' || name === 'customFields'
+const isAboveValues = (path: string) => path === 'attributes' || path === 'attributes.customFields'

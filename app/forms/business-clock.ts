@@ -11,12 +11,13 @@ const formats: Record<string, string> = {
 
 /** The instant as a box of the type shows it; empty for no date. */
 export function toBox(type: string, value: unknown, timezone?: string): string {
-  if (type === 'week') {
-    const week = formatBusinessDate(value, 'ww', timezone)
-    return week && `${isoWeekYear(value, timezone)}-W${week}`
-  }
-  return formatBusinessDate(value, formats[type] ?? formats.date!, timezone)
+  if (type !== 'week') return withFullYear(formatBusinessDate(value, formats[type] ?? formats.date!, timezone))
+  const week = formatBusinessDate(value, 'ww', timezone)
+  return week && withFullYear(`${isoWeekYear(value, timezone)}-W${week}`)
 }
+
+/** While a year is typed it is 2, 20 and 202. A box that is given less than four digits empties itself. */
+const withFullYear = (text: string) => text.replace(/^\d+(?=-)/, (year) => year.padStart(4, '0'))
 
 /** The instant at which the business clock shows what the box shows. Null for an empty box. */
 export function fromBox(type: string, text: string, timezone?: string): string | null {
@@ -32,14 +33,14 @@ function readingOf(type: string, text: string): number {
   if (type === 'time') return Date.parse(`1970-01-01T${text.padEnd(8, ':00')}Z`)
   if (type === 'datetime-local') return Date.parse(`${text}Z`)
   if (type !== 'week') return Date.parse(text)
-  const [year, week] = text.split('-W').map(Number) as [number, number]
-  const fourth = new Date(Date.UTC(year, 0, 4))
-  return Date.UTC(year, 0, 4 - ((fourth.getUTCDay() + 6) % 7) + (week - 1) * 7)
+  const [year, week] = text.split('-W') as [string, string]
+  const fourth = new Date(`${year}-01-04`)
+  return fourth.setUTCDate(4 - ((fourth.getUTCDay() + 6) % 7) + (Number(week) - 1) * 7)
 }
 
 /** The year of the week's Thursday. */
 function isoWeekYear(value: unknown, timezone?: string): string {
-  const day = new Date(formatBusinessDate(value, 'yyyy-MM-dd', timezone))
+  const day = new Date(toBox('date', value, timezone))
   day.setUTCDate(day.getUTCDate() + 3 - ((day.getUTCDay() + 6) % 7))
   return String(day.getUTCFullYear())
 }

@@ -7,7 +7,7 @@ import { isSheet, typeOf } from './field-list'
 
 /**
  * Writes the defaults of fields that have no value. A null is a value: somebody left the field empty. What lies on a sheet
- * gets its defaults when the sheet is opened.
+ * gets its defaults when the sheet is opened, or else when the record is saved.
  */
 export function fillDefaults(fields: FieldDef[], record: object): void {
   for (const field of fields) {

@@ -7,7 +7,7 @@ import { withPickedIds } from 'app/data/picked-ids'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import type { RecordForm, Row } from './record-form'
-import { overridesPath } from './sent-values'
+import { differences, overridesPath } from './sent-values'
 
 type Overrides = Record<string, Row | null>
 
@@ -74,7 +74,7 @@ export const noteOpenedAt = (form: RecordForm, point: OverridePoint) => void ope
 
 /** Stores the differences, and nothing else, in the record and in all records around it. */
 export function storeOverride(fields: FieldDef[], { base, point }: OpenedDocument, values: Row): void {
-  const changes = differences(fields, base, values)
+  const changes = changedParts(fields, base, values)
   for (
     let at: OverridePoint | undefined = point, place = point.place;
     at;
@@ -88,27 +88,10 @@ export function storeOverride(fields: FieldDef[], { base, point }: OpenedDocumen
 
 const keyOf = (place: string, { id }: Row) => `${place}:${id}`
 
-/** The values that differ, as a record of the document's shape. Lines before a changed one are there, and empty. */
-function differences(fields: FieldDef[], base: Row, values: Row): Row | undefined {
-  const [before, now] = [base, values].map((record) => {
-    return vyxUtility.deleteObjectByPath(withPickedIds(fields, record), overridesPath)
-  }) as [Row, Row]
-  const leavesBefore = vyxUtility.objectToPaths(before)
-  const leaves = Object.entries(vyxUtility.objectToPaths(now)).filter(
-    ([path, value]) => !vyxUtility.isEqual(value ?? null, leavesBefore[path] ?? null) && !isEmptyPart(value),
-  )
-  if (leaves.length === 0) return undefined
-  return filled(vyxUtility.pathsToObject(Object.fromEntries(leaves)), now) as Row
-}
-
-const isEmptyPart = (value: unknown) => vyxUtility.isObject(value) && Object.keys(value).length === 0 && !(value instanceof Date)
-
-/** Merged over a document, a list that is shorter would cut the document's own, and a hole would empty its line. */
-function filled(part: unknown, whole: unknown): unknown {
-  if (Array.isArray(part) && Array.isArray(whole))
-    return whole.map((each, at) => (at in part ? filled(part[at], each) : vyxUtility.isObject(each) ? {} : each))
-  if (!vyxUtility.isObject(part) || Array.isArray(part)) return part
-  return Object.fromEntries(Object.entries(part).map(([name, member]) => [name, filled(member, (whole as Row | undefined)?.[name])]))
+/** The values that differ, as a record of the document's shape. */
+function changedParts(fields: FieldDef[], base: Row, values: Row): Row | undefined {
+  const [before, now] = [base, values].map((record) => vyxUtility.deleteObjectByPath(withPickedIds(fields, record), overridesPath))
+  return differences(now, before, () => true) as Row | undefined
 }
 
 /** Overrides move with the lines of their list when the line at `index` is taken out; its own go. */

@@ -16,6 +16,16 @@ export function valueFields(fields: FieldDef[]): FieldDef[] {
   return fields.flatMap((field) => (isSheet(field) ? valueFields(sheetFields(field)) : typeOf(field) === 'link' ? [] : [field]))
 }
 
+/** The same without what is locked, itself or with its sheet. */
+export const openFields = (fields: FieldDef[]): FieldDef[] =>
+  fields
+    .filter(({ readonly }) => !readonly)
+    .flatMap((field) => (isSheet(field) ? openFields(sheetFields(field)) : typeOf(field) === 'link' ? [] : [field]))
+
+/** With the fields of single sheets in place of these. A group of sheets stays: only the chosen one counts. */
+export const withSheets = (fields: FieldDef[]): FieldDef[] =>
+  fields.flatMap((field) => (typeOf(field) === 'propertysheet' ? withSheets(sheetFields(field)) : [field]))
+
 export const sheetFields = ({ data }: FieldDef) => (Array.isArray(data) ? (data as FieldDef[]) : [])
 
 /** Fills in missing types and paths in place. What lies on a sheet lives under the sheet's path, unless it names a place of its own. */

@@ -4,6 +4,7 @@ import type { Services } from 'app/services'
 import { fullPagePath, hasPage } from 'app/shell/pages'
 import { type FieldDef, type TxnDef, writtenText } from 'core/lib/vyx-doctypes'
 import { vyxExpressionUtils } from 'core/utils/vyx-expression-utils'
+import { vyxUtility } from 'core/utils/vyx-utility'
 import type { RecordForm, Row } from './record-form'
 
 export interface LinkTarget {
@@ -35,12 +36,15 @@ function txnTarget(services: Services, field: FieldDef, form: RecordForm): LinkT
     const written = writtenText(text as string | null | undefined)
     return written ? (vyxExpressionUtils.lexprExportFn(dest.doctypes, domain, 'obj')(written, src!, ref.doctypeId, form.record) as Row) : {}
   }
+  const filterParams = valuesFrom('txnUserInputFilters', field.filters)
+  // Without a value to look for, everybody's records would be there.
+  if (writtenText(field.filters as string | null | undefined)?.trim() && !vyxUtility.isObjectDirty(filterParams)) return undefined
   const options = {
     label,
     ...inFolder(ref),
     txnId,
     row: valuesFrom('txnUserInputs', field.inputs),
-    filterParams: valuesFrom('txnUserInputFilters', field.filters),
+    filterParams,
   }
   return { page: dest.ask<string>('txnClientHandler', { id: txnId }) ?? inputPage, options }
 }

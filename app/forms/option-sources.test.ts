@@ -1,7 +1,7 @@
 import { createServices, type Services } from 'app/services'
 import { answering } from 'app/testing/answering'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { getCurrentCats } from './option-sources'
 import { createRecordForm } from './record-form'
 import { testFolder, turn } from './testing'
@@ -113,4 +113,24 @@ it('walks down a tree of categories', () => {
   const tree = [{ text: 'Guards', kids: [{ text: 'Armed' }] }, { text: 'Dogs' }]
   const level = (...path: string[]) => getCurrentCats(tree as { text: string }[], path, 'kids', 'text')?.map(({ text }) => text)
   expect([level(), level('Guards'), level('Guards', 'Lost'), level('Dogs')]).toEqual([['Guards', 'Dogs'], ['Armed'], ['Armed'], undefined])
+})
+
+it('drops a list some minutes after the last form that used it', async () => {
+  const { optionSources, asked } = openApp({ '/countries': { result: rows, rowCount: 2 }, '/states': { result: rows, rowCount: 2 } })
+  const at = (url: string): FieldDef => ({ type: 'select', source: { url } })
+  vi.useFakeTimers({ toFake: ['Date'] })
+  try {
+    const release = optionSources.listFor(at('/countries')).use()
+    const later = () => {
+      vi.setSystemTime(Date.now() + 600_000)
+      optionSources.listFor(at('/states'))
+      optionSources.listFor(at('/countries'))
+      return asked.filter(({ route }) => route === '/countries').length
+    }
+    expect(later()).toBe(1)
+    release()
+    expect(later()).toBe(2)
+  } finally {
+    vi.useRealTimers()
+  }
 })

@@ -26,6 +26,8 @@ export interface OptionList {
   readonly more: number
   /** Asks again after a failure. */
   retry(): Promise<unknown>
+  /** Keeps the list until the function that this gives is called. */
+  use(): () => void
 }
 
 /** The record that fills the braces of a filter, and the folder whose business is asked. */
@@ -41,11 +43,21 @@ type Filters = Record<string, unknown>
 
 /** Records of a folder are asked for again when a form needs them after this time. What other routes answer stays. */
 const freshTime = 30_000
+/** A list that no form uses is dropped after this time. */
+const keepTime = 5 * 60_000
 
 interface Request {
   params: RowsetParams
   filters: Filters
   control?: RowsetControlParams
+}
+
+interface KeptList extends OptionList {
+  /** Under which the store holds its rows. */
+  name: string
+  askedAt: number
+  users: number
+  usedAt: number
 }
 
 /** Options that stand in the definition. */
@@ -55,10 +67,11 @@ const fixedList = (options: readonly Option[], failure?: string): OptionList => 
   isLoading: false,
   more: 0,
   retry: async () => {},
+  use: () => () => {},
 })
 
 export function createOptionSources(services: Services): OptionSources {
-  const lists = new Map<string, OptionList & { askedAt: number }>()
+  const lists = new Map<string, KeptList>()
 
   return {
     listFor(field, form) {
@@ -79,6 +92,7 @@ export function createOptionSources(services: Services): OptionSources {
   }
 
   function fetchedList(request: Request): OptionList {
+    dropUnused()
     const { params, filters, control } = request
     const key = objectHash(request)
     const known = lists.get(key)
@@ -90,8 +104,11 @@ export function createOptionSources(services: Services): OptionSources {
     // While the list is asked for again, the former rows stay.
     let arrived: readonly Option[] = []
     const options = computed(() => (state.isLoading ? arrived : (arrived = rowsOf(params.name))))
-    const list = {
+    const list: KeptList = {
+      name: params.name,
       askedAt: 0,
+      users: 0,
+      usedAt: Date.now(),
       get options() {
         return options.value
       },
@@ -110,10 +127,25 @@ export function createOptionSources(services: Services): OptionSources {
         await services.vyxRowset.load(params, filters, control).catch((failure: Error) => (state.failure = failure.message))
         state.isLoading = false
       },
+      use() {
+        list.users++
+        return () => {
+          list.users--
+          list.usedAt = Date.now()
+        }
+      },
     }
     lists.set(key, list)
     list.retry()
     return list
+  }
+
+  function dropUnused() {
+    for (const [key, { name, users, usedAt }] of lists) {
+      if (users > 0 || Date.now() - usedAt < keepTime) continue
+      lists.delete(key)
+      if (![...lists.values()].some((other) => other.name === name)) services.vyxRowset.clearRowsets(name)
+    }
   }
 
   function answeredList(field: FieldDef): OptionList {
@@ -123,6 +155,7 @@ export function createOptionSources(services: Services): OptionSources {
       failure: undefined as string | undefined,
       more: 0,
       retry,
+      use: () => () => {},
     })
     retry()
     return state

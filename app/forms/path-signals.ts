@@ -32,7 +32,10 @@ export function createPathSignals(record: () => object): PathSignals {
   }
 }
 
-/** How a list or record looked: a list by its elements, which are replaced and not changed, a record two levels deep. */
+/**
+ * How a list or record looked: a record three levels deep, with the entries of its lists. Of a list itself the entries count,
+ * not what is in them: each has a view of its own.
+ */
 class Look {
   constructor(
     readonly names: string[] | undefined,
@@ -40,12 +43,13 @@ class Look {
   ) {}
 }
 
-const levels = 2
+const levels = 3
 
 function look(value: unknown, level = levels): unknown {
   if (value instanceof Date) return value.toJSON()
   if (typeof value !== 'object' || value === null) return value
-  if (Array.isArray(value)) return new Look(undefined, [...value])
+  if (Array.isArray(value))
+    return new Look(undefined, level === levels || level === 0 ? [...value] : value.map((each) => look(each, level - 1)))
   if (level === 0) return value
   const names = Object.keys(value)
   return new Look(
@@ -61,7 +65,7 @@ function isSeen(seen: unknown, value: unknown): boolean {
   const { names, members } = seen
   if (Array.isArray(value)) {
     if (value.length !== members.length) return false
-    for (let at = 0; at < members.length; at++) if (value[at] !== members[at]) return false
+    for (let at = 0; at < members.length; at++) if (!isSeen(members[at], value[at])) return false
     return true
   }
   let at = 0

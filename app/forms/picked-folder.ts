@@ -40,14 +40,17 @@ export function pickerFilters(field: FieldDef, form?: SourceForm): Record<string
 export const pickedKey = (field: FieldDef, picked: unknown) =>
   String(vyxUtility.isObject(picked) ? optionKey(field, picked as Row) : picked)
 
-/** Filters, links and saved views hold ids alone. Their records come with one request; what is gone stays an id. */
+/** Records deep inside of others have an id and nothing else. */
+export const isFetched = (picked: unknown) => vyxUtility.isObject(picked) && Object.keys(picked as Row).length > 1
+
+/** Filters, links and saved views hold ids alone. Their records come with one request; what is gone stays as it is. */
 export async function fetchPicked(
   services: Services,
   folder: Folder,
   field: FieldDef,
   picked: (Row | string | number)[],
 ): Promise<unknown[]> {
-  const ids = picked.filter((each) => !vyxUtility.isObject(each))
+  const ids = picked.filter((each) => !isFetched(each)).map((each) => (vyxUtility.isObject(each) ? (each as Row).id : each))
   const name = `${listName(folder.ref)}__ids${ids.join('x')}`
   await services.vyxRowset.load(folder.rowsetParams(name), { ...inFolder(folder.ref), id: ids })
   const rows = (services.vyxRowset.arr(name) ?? []).filter((row) => row !== null)

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { computed } from 'vue'
 import { createRecordForm, InvalidForm, type RecordForm } from './record-form'
 import { testFolder, turn } from './testing'
 
@@ -214,4 +215,44 @@ describe('lines', () => {
       [['gate', 'yard'], ['night']],
     ])
   })
+})
+
+describe('a new definition', () => {
+  const folder = { ...testFolder('blank'), ref: { doctypeId: 'resources', shared: false } }
+  const start = () =>
+    createRecordForm({ folder, context: 'create', inputs: { containerDoctypeId: 'blank' }, record: {}, save: async (form) => form.record })
+
+  it('opens with the options of the preset type, and keeps presets that nobody looked at', async () => {
+    const form = start()
+    expect(form.fields.map(({ label }) => label)).toEqual(['Name', 'Display Name', 'Field Type', 'Options'])
+    expect(form.fields[3]!.id).toBe('textdataEditor')
+    expect(await form.save()).toMatchObject({ includeInReports: false, includeInFilters: true })
+  })
+
+  it('takes the presets of the type that was chosen last', async () => {
+    const form = start()
+    form.write('type', { text: 'Range', value: 'range' })
+    await turn()
+    expect(await form.save()).toMatchObject({ includeInReports: true, includeInFilters: false })
+  })
+})
+
+it('tells a view of an entry about a change further down', () => {
+  const parts = { type: 'recordset', label: 'Parts', recordDef: [{ id: 'part', type: 'text' }] }
+  const folder = testFolder('blank', { lines: { type: 'recordset', label: 'Lines', recordDef: [{ id: 'parts', ...parts }] } })
+  const form = createRecordForm({ folder, row: { id: 1, ...ownFields({ lines: [{ parts: [{ part: 'Tile' }] }] }) } })
+  const shown = computed(() => form.value<any>(`${path('lines')}[0]`).parts[0].part)
+  expect(shown.value).toBe('Tile')
+  form.write(`${path('lines')}[0].parts[0].part`, 'Slate')
+  expect(shown.value).toBe('Slate')
+})
+
+it('clears what is open, and nothing on a locked sheet', () => {
+  const sheet = (id: string, readonly: boolean) => ({ id, type: 'propertysheet', readonly, data: [{ id: 'note', type: 'text' }] })
+  const form = createRecordForm({
+    fields: [sheet('open', false), sheet('locked', true)],
+    record: { open: { note: 'a' }, locked: { note: 'b' } },
+  })
+  form.part('open', []).clear()
+  expect(form.record).toEqual({ open: { note: null }, locked: { note: 'b' } })
 })

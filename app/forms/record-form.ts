@@ -6,7 +6,7 @@ import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { shallowReactive, shallowRef, toRaw } from 'vue'
 import { fillDefaults } from './default-values'
-import { completeFields, followFields, followStates, isShown, linksFirst, valueFields } from './field-list'
+import { completeFields, followFields, followStates, isSheet, isShown, linksFirst, openFields, valueFields, withSheets } from './field-list'
 import { createPathSignals } from './path-signals'
 import { changedValues, isWithin, wholeRecord } from './sent-values'
 
@@ -20,6 +20,8 @@ export interface RecordForm {
   readonly fields: FieldDef[]
   /** "create", "edit", "view", "filter", or a transaction of the folder. */
   readonly context: string
+  /** Nobody has stored the record yet. */
+  readonly isNew: boolean
   readonly folder?: FormFolder
   /** What the question for the fields is asked with, beside the record. */
   readonly inputs?: Row
@@ -80,6 +82,8 @@ export interface FormOptions {
   folder?: FormFolder
   fields?: FieldDef[]
   context?: string
+  /** Goes without saying where the context is "create". */
+  isNew?: boolean
   /** The record as a list holds it; the form works on a copy. With a list as `id` it stands for several records. */
   row?: Row
   /** In place of `row`: a record that is written in place. */
@@ -110,7 +114,7 @@ const leftOutOfFilters = ['expr', 'readonlyExpr', 'validExpr']
 export function createRecordForm(options: FormOptions): RecordForm {
   const { folder, context = 'edit', query = 'fields', overrideFields } = options
   const doctypeId = folder?.ref.doctypeId ?? ''
-  const isNew = context.startsWith('create')
+  const { isNew = context === 'create' } = options
   const standsForSeveral = Array.isArray(options.row?.id)
   const asksOnce = folder && folder.doctypes.getDocTemplateId(doctypeId) === 'tracking' && fixedQueries.includes(query)
 
@@ -145,6 +149,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
       },
       fields: shown,
       context,
+      isNew,
       folder,
       inputs: options.inputs,
       overrideFields,
@@ -229,17 +234,21 @@ export function createRecordForm(options: FormOptions): RecordForm {
 
   function evaluate(doctypes: BusinessDoctypes) {
     if (!definitions || !asksOnce) {
-      const known = new Set(definitions?.map(fieldPath))
-      definitions = linksFirst(completeFields(askFields(plain)))
-      compiled = compile(doctypes, definitions)
-      // A field that has just come up, because another one was filled in.
-      if (isNew)
-        fillDefaults(
-          definitions.filter((field) => !known.has(fieldPath(field))),
-          plain,
-        )
+      const isFirst = !definitions
+      define()
+      // The first defaults may bring up further fields.
+      if (isFirst && isNew && !asksOnce) define()
+      compiled = compile(doctypes, definitions!)
     }
-    doctypes.evaluateFields(doctypeId, definitions, evaluationInputs())
+    doctypes.evaluateFields(doctypeId, definitions!, evaluationInputs())
+  }
+
+  function define() {
+    const known = new Set(definitions?.map(fieldPath))
+    definitions = linksFirst(completeFields(askFields(plain)))
+    // A field that has just come up, because another one was filled in.
+    const further = definitions.filter((field) => !known.has(fieldPath(field)))
+    if (isNew) fillDefaults(further, plain)
   }
 
   function compile(doctypes: BusinessDoctypes, latest: FieldDef[]): CompiledFields {
@@ -266,16 +275,19 @@ export function createRecordForm(options: FormOptions): RecordForm {
     const own = { before, follow: () => line && followFields(shown, lineFields(line, given)) }
     const begin = () => {
       if (line && isAdded) addLine(line, given)
-      else if (!line && isNew && !isLocked) fillDefaults(given, plain)
+      else if (!line && isNew && !isLocked) fillDefaults(withSheets(given), plain)
       recalculate()
     }
     parts.add(own)
     begin()
     return Object.assign(view(shown, isLocked, keepsChanges), {
       clear() {
-        const others = valueFields(fields).filter((field) => !['id', 'type'].includes(fieldPath(field)) && !field.readonly)
-        for (const each of others)
-          if ((vyxUtility.getObjectValueByKey(plain, fieldPath(each)) ?? null) !== null) write(fieldPath(each), null)
+        const others = openFields(fields).filter((field) => !['id', 'type'].includes(fieldPath(field)))
+        for (const each of others) {
+          // Where a null says "unknown", nothing is no value at all.
+          const nothing = each.allowNullValue ? undefined : null
+          if ((vyxUtility.getObjectValueByKey(plain, fieldPath(each)) ?? nothing) !== nothing) write(fieldPath(each), nothing)
+        }
       },
       undo() {
         takeBack(before)
@@ -337,6 +349,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
   }
 
   async function save(form: RecordForm, keepsChanges?: boolean) {
+    if (isNew && !keepsChanges) fillDefaults(withSheets(fields.filter(isSheet)), plain)
     const faults = form.faults()
     if (faults.length > 0) throw new InvalidForm(faults)
     if (keepsChanges) return undefined

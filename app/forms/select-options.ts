@@ -53,7 +53,10 @@ function labelMaker(field: FieldDef): (row: Option) => string {
   const markup = expandFieldTemplate(cellTemplate, { ...shown, path: id, textField: shown.textField || 'text' })
   return (row) => {
     try {
-      return renderMarkupText(markup, { row: { [id]: row } })
+      // In a filter the id is the path of a column.
+      const record = {}
+      vyxUtility.setObjectValueByKey(record, id, row)
+      return renderMarkupText(markup, { row: record })
     } catch {
       // The stored text cannot be read; the option still can.
       return plain(row)

@@ -42,16 +42,17 @@ export interface Comparison {
 
 /** The changed fields as a nested record. Lists go whole; what was cleared is null, or an empty list. */
 export function changedValues({ fields, record, baseline, isWritten, writtenPaths, onlyWritten }: Comparison): Row {
-  const changed: Row = {}
   const all = valueFields(fields)
-  for (const field of all) {
-    const path = fieldPath(field)
-    // What is locked is computed again by the server.
-    if (!isWritten(path) && (onlyWritten || field.readonly)) continue
-    const now = sentValue(field, record)
-    const before = sentValue(field, baseline)
-    if (isSameValue(now, before)) continue
-    vyxUtility.setObjectValueByKey(changed, path, isNothing(now) ? nothingLike(now, before) : now)
+  // What is locked is computed again by the server.
+  const counting = all.filter((field) => isWritten(fieldPath(field)) || !(onlyWritten || field.readonly))
+  const known = counting.filter((field) => !knowsUnknown(field))
+  const places = known.map(fieldPath)
+  const isBranch = (path: string) => places.some((place) => place.startsWith(`${path}.`))
+  const changed = (differences(sentValues(known, record), sentValues(known, baseline), isBranch) ?? {}) as Row
+
+  for (const path of counting.filter(knowsUnknown).map(fieldPath)) {
+    const [now, before] = [record, baseline].map((row) => vyxUtility.getObjectValueByKey(row, path))
+    if (now !== before) vyxUtility.setObjectValueByKey(changed, path, now === undefined ? '' : now)
   }
   for (const path of writtenPaths) {
     if (path === overridesPath || all.some((field) => isWithin(path, fieldPath(field)))) continue
@@ -63,6 +64,29 @@ export function changedValues({ fields, record, baseline, isWritten, writtenPath
   if (overrides) vyxUtility.setObjectValueByKey(changed, overridesPath, overrides)
   return changed
 }
+
+/**
+ * What differs, as a nested record: null or an empty list where a value is gone, nothing where all is the same. Branches are
+ * compared member by member, everything else as a whole. Of a list that is a branch all entries are there, the unchanged ones empty.
+ */
+export function differences(now: unknown, before: unknown, isBranch: (path: string) => boolean, path = ''): unknown {
+  if (isSameValue(now, before)) return undefined
+  if (!isParted(now) || (path && !isBranch(path))) return isNothing(now) ? nothingLike(now, before) : now
+  const [ours, theirs] = [now, before ?? {}] as [Row, Row]
+  const differing = (name: string) => differences(ours[name], theirs[name], isBranch, path ? `${path}.${name}` : name)
+  if (Array.isArray(now)) {
+    const parts = now.map((_each, at) => differing(String(at)))
+    return parts.some((part) => part !== undefined) ? parts.map((part, at) => part ?? (isParted(now[at]) ? {} : now[at])) : undefined
+  }
+  const names = [...new Set([...Object.keys(ours), ...Object.keys(theirs)])]
+  const parts = names.map((name) => [name, differing(name)]).filter(([, value]) => value !== undefined)
+  return parts.length > 0 ? Object.fromEntries(parts) : undefined
+}
+
+const isParted = (value: unknown) => vyxUtility.isObject(value) && !(value instanceof Date)
+
+/** With "OR Unknown" a null is a value, and no date is an empty text. */
+const knowsUnknown = ({ allowNullValue }: FieldDef) => allowNullValue === true
 
 export const overridesPath = 'attributes.overrides'
 
@@ -80,13 +104,13 @@ function changedOverrides(record: Row, baseline: Row): Row | undefined {
   return keys.length > 0 ? Object.fromEntries(keys.map((key) => [key, vyxUtility.clone(now[key]) ?? null])) : undefined
 }
 
-function sentValue(field: FieldDef, record: Row): unknown {
-  const path = fieldPath(field)
-  const value = vyxUtility.getObjectValueByKey(record, path)
-  if (!vyxUtility.isObject(value)) return value
-  const part = {}
-  vyxUtility.setObjectValueByKey(part, path, value)
-  return vyxUtility.getObjectValueByKey(withKeys([field], part), path)
+/** The values of the fields alone, as they are sent. */
+function sentValues(fields: FieldDef[], record: Row): Row {
+  const values = {}
+  for (const path of fields.map(fieldPath)) {
+    vyxUtility.setObjectValueByKey(values, path, vyxUtility.getObjectValueByKey(record, path))
+  }
+  return withKeys(fields, values)
 }
 
 function isSameValue(one: unknown, other: unknown): boolean {

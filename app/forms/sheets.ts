@@ -32,6 +32,6 @@ export function dropOtherSheets(form: RecordForm, sheets: FieldDef[], chosen: Fi
   const kept = new Set(before === chosen ? pathsOf(chosen) : [])
   for (const path of sheets.filter((sheet) => sheet !== chosen).flatMap(pathsOf)) {
     if (!kept.has(path) && (vyxUtility.getObjectValueByKey(form.record, path) ?? null) !== null)
-      form.write(path, form.context.startsWith('create') ? undefined : null)
+      form.write(path, form.isNew ? undefined : null)
   }
 }

@@ -20,6 +20,10 @@ describe('dates on the business clock', () => {
     ['time', '08:00', '1970-01-01T02:30:00.000Z'],
     ['month', '2027-03', '2027-02-28T18:30:00.000Z'],
     ['week', '2026-W53', '2026-12-27T18:30:00.000Z'],
+    // The first digits of a year that is being typed.
+    ['date', '0002-08-05', '0002-08-04T18:30:00.000Z'],
+    ['datetime-local', '0020-01-05T06:15', '0020-01-05T00:45:00.000Z'],
+    ['week', '0202-W05', '0202-01-31T18:30:00.000Z'],
   ])('%s %s', (type, text, stored) => {
     expect(fromBox(type, text, '+05:30')).toBe(stored)
     expect(toBox(type, stored, '+05:30')).toBe(text)

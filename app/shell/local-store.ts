@@ -8,15 +8,12 @@ export interface LocalStore {
   removeAll(): void
 }
 
-const readOnce = 'currentViewStateParams'
-
 export function createLocalStore(): LocalStore {
   const storage = globalThis.localStorage ?? memoryStorage()
 
   return {
     get(key) {
       const text = storage.getItem(key)
-      if (key === readOnce) storage.removeItem(key)
       return text === null || text === 'undefined' ? undefined : text
     },
     set: (key, value) => storage.setItem(key, typeof value === 'object' && value !== null ? JSON.stringify(value) : String(value)),

@@ -46,7 +46,6 @@ export interface LoginCredentials {
 }
 
 const sessionKeys = ['employeeId', 'businessId', 'employeeName', 'businessName', 'loginName', 'groups'] as const
-const formerKeys = ['currentViewState', 'currentViewStateParams']
 const ownerKey = 'storageOwner'
 /** These belong to the device, whoever uses it. */
 const deviceKeys = ['ODBSESSID', 'appConfig', 'appRegId', 'minSupportedAppVersion']
@@ -111,7 +110,7 @@ export function createSession({ dialogs, http, localStore }: Services): Session 
 
   function forget() {
     current.value = {}
-    for (const key of [...sessionKeys, ...formerKeys]) localStore.remove(key)
+    for (const key of sessionKeys) localStore.remove(key)
   }
 }
 

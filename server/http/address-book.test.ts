@@ -86,8 +86,7 @@ describe.each(testEngines)('contacts, groups and devices on %s', (engine) => {
     expect(await boss.apply('groups', 'create', null, { id: 'nightShift', name: 'Night Shift' })).toMatchObject([{ id: 'nightShift' }])
     expect(await boss.apply('groups', 'create', null, { id: 'nightShift', name: 'Again' })).toEqual(refused(422, 'already used'))
     expect(await ravi.apply('groups', 'create', null, { id: 'mine', name: 'Mine' })).toEqual(refused(403, ''))
-    const groups = async () =>
-      (await boss.post('/shells/business-env-list', {})).body.result[0].bsettings.groups.groups[boss.businessId].list
+    const groups = async () => (await boss.post('/shells/business-env-list', {})).body.result[0].bsettings.groups.groups.list
     expect(await groups()).toContain('nightShift')
 
     const [own] = await boss.list('addressbook', { type: 'team' })

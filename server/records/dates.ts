@@ -52,12 +52,14 @@ function shownAt(value: unknown, timezone: string): Date | undefined {
   return moment && vyxUtility.translateDateToBusinessTimezone(moment, timezone)
 }
 
-/** Only years of four digits: others would sort wrongly as texts. */
+/** Earlier dates are half typed. East of Greenwich the year 1900 begins a little sooner. */
+const firstMoment = Date.UTC(1899, 11, 31)
+
+/** Years of more than four digits would sort wrongly as texts. */
 function momentOf(value: unknown): Date | undefined {
   if (!(typeof value === 'string' || typeof value === 'number' || value instanceof Date)) return undefined
   const moment = new Date(value)
-  const year = moment.getUTCFullYear()
-  return year >= 1 && year < 9999 && !isOffCalendar(value) ? moment : undefined
+  return moment.getTime() >= firstMoment && moment.getUTCFullYear() < 9999 && !isOffCalendar(value) ? moment : undefined
 }
 
 /** The engine takes 30 February for a day in March. */

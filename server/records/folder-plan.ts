@@ -54,7 +54,7 @@ function makePlan(doctypes: VyxDoctypes, args: DoctypeArgs, id: string): FolderP
 
 function ownValuesOf(kind: string, fields: FieldDef[]): string[] {
   const own = fields.filter(({ path, id = '' }) => ownPaths.test(path || id)).map(fieldId)
-  const more = { groups: ['systemGroup'], addressbook: ['userId'], media: ['type'] }[kind] ?? []
+  const more = { groups: ['systemGroup'], addressbook: ['userId', 'contactPerson'], media: ['type'] }[kind] ?? []
   return [...own, ...more].filter((id) => !columns.includes(id) || (id === 'type' && kindsWithType.includes(kind)))
 }
 

@@ -1,11 +1,11 @@
-import type { DoctypeArgs, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import type { DoctypeArgs, FieldDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import type { Db } from 'server/db'
 import { fileFields, filesIn, type NamedFile, namedFiles } from './file-fields'
 import { type FolderPlan, fieldId, folderPlan } from './folder-plan'
 import type { StoredRecord } from './stored-record'
 import { type RecordRow, recordColumns } from './tables'
-import { fieldTypeOf, isEmpty, pickedFolder } from './values'
+import { columnsOf, fieldTypeOf, isEmpty, pickedFolder } from './values'
 
 /**
  * The records of one business for the time of a request. Each is read once and built once; the records that pick it share it.
@@ -189,12 +189,20 @@ export function* picksIn(folder: FolderPlan, row: RecordRow): Generator<[folderI
   for (const field of folder.converted) {
     const value = values[fieldId(field)]
     if (isEmpty(value)) continue
-    if (field.type !== 'recordset') yield* idsPicked(pickedFolder(field), value)
-    else if (Array.isArray(value)) {
-      for (const column of field.recordDef ?? []) {
-        const folderId = pickedFolder(column)
-        if (folderId) for (const line of value) if (isPlainObject(line)) yield* idsPicked(folderId, line[fieldId(column)])
-      }
+    if (field.type === 'recordset') yield* idsInLines(field, value)
+    else yield* idsPicked(pickedFolder(field), value)
+  }
+}
+
+function* idsInLines(list: FieldDef, lines: unknown): Generator<[string, number | string]> {
+  if (!Array.isArray(lines)) return
+  for (const column of columnsOf(list)) {
+    const folderId = pickedFolder(column)
+    if (!folderId && column.type !== 'recordset') continue
+    for (const line of lines) {
+      const value = isPlainObject(line) ? line[fieldId(column)] : undefined
+      if (folderId) yield* idsPicked(folderId, value)
+      else yield* idsInLines(column, value)
     }
   }
 }

@@ -89,6 +89,10 @@ export function fieldTypeOf({ type }: FieldDef): FieldType {
   return Object.hasOwn(types, type ?? 'text') ? types[(type ?? 'text') as keyof typeof types] : text
 }
 
+/** A date that is known to be unknown is stored as null, which is not the same as no date. */
+export const isUnknown = ({ type, allowNullValue }: FieldDef, value: unknown) =>
+  value === null && type === 'date' && allowNullValue === true
+
 /** The stored form of a value; nothing for an empty one. Throws a refusal that names the field. */
 export function storedValue(field: FieldDef, value: unknown, context: ValueContext): unknown {
   return isEmpty(value) ? undefined : fieldTypeOf(field).store(value, field, context)
@@ -109,9 +113,13 @@ export function isEmpty(value: unknown): boolean {
 }
 
 /** The folder that a picker or select takes its records from, or none. */
-export function pickedFolder({ type, doctypeId, source }: FieldDef): string {
-  return (type === 'docpicker' && doctypeId) || source?.doctypeId || ''
+export function pickedFolder(field: FieldDef): string {
+  const { type, doctypeId, source } = field
+  return picksLine(field) ? '' : (type === 'docpicker' && doctypeId) || source?.doctypeId || ''
 }
+
+/** A select may offer the lines of a record in place of records. It stores the position of a line. */
+const picksLine = ({ type, source, textField }: FieldDef) => type === 'select' && Boolean(source?.doctypeId && textField?.includes('.'))
 
 /** The id of a record as clients send it: a number, its digits or the record. Nothing for what can be none. */
 export function pickedId(value: unknown, isNamed: boolean): number | string | undefined {
@@ -133,7 +141,9 @@ function refuseChoice(field: FieldDef): never {
 
 // Storing
 
-function storeText(value: unknown, field: FieldDef): string {
+/** What a rule decided stays yes or no, so that rules can compare it. */
+function storeText(value: unknown, field: FieldDef, { isComputed }: Partial<ValueContext> = {}): string | boolean {
+  if (isComputed && typeof value === 'boolean') return value
   return typeof value === 'object' ? refuse(field, 'a text') : String(value)
 }
 
@@ -178,8 +188,13 @@ function storePicked(value: unknown, field: FieldDef, { isNamed }: ValueContext)
   return listOf(value).map((each) => pickedId(each, named) ?? refuseChoice(field))
 }
 
+/** The columns of a list. A list inside an entry that has none of its own holds entries of the same kind. */
+export function columnsOf({ recordDef = [] }: FieldDef): FieldDef[] {
+  return (recordDef ?? []).map((column) => (column.type === 'recordset' && !column.recordDef?.length ? { ...column, recordDef } : column))
+}
+
 function storeLines(value: unknown, field: FieldDef, context: ValueContext) {
-  const columns = new Map((field.recordDef ?? []).map((column) => [column.id ?? '', column]))
+  const columns = new Map(columnsOf(field).map((column) => [column.id ?? '', column]))
   const undeclared = context.undeclared?.(field.id ?? '') ?? []
   const isKept = (key: string) => !columns.has(key) && (undeclared.includes(key) || undeclared.includes('*'))
   const store = context.isComputed ? storedResult : storedValue
@@ -212,13 +227,13 @@ function storeScalar(value: unknown, field: FieldDef): unknown {
 // Sending
 
 function sendSelect(value: unknown, field: FieldDef, pick: Pick): unknown {
-  if (field.allowMultiple || isEmpty(value)) return value
+  if (field.allowMultiple || isEmpty(value) || picksLine(field)) return value
   const folder = pickedFolder(field)
   return folder ? pick(folder, value as number) : chosenOption(field, value)
 }
 
 function sendLines(value: unknown, field: FieldDef, pick: Pick): unknown {
-  const columns = (field.recordDef ?? []).filter((column) => fieldTypeOf(column).send)
+  const columns = columnsOf(field).filter((column) => fieldTypeOf(column).send)
   return listOf(value).map((line) => {
     const sent = { ...(line as Record<string, unknown>) }
     for (const column of columns) {
@@ -299,16 +314,25 @@ function hasOption(place: Place, value: unknown, field: FieldDef, context: Value
   return place.has(either.map((id) => (field.allowMultiple ? [id] : id)))
 }
 
-function touchesMonth(place: Place, value: unknown, field: FieldDef, { timezone }: ValueContext): string {
+function touchesMonth(place: Place, value: unknown, field: FieldDef, context: ValueContext): string {
+  const { timezone } = context
   const { month, year } = isPlainObject(value) ? value : {}
   // Anything else that stands there belongs to the columns of the list.
   if (isEmpty(month) && isEmpty(year)) return 'true'
+  const named = (field.recordDef ?? []).filter(({ id }) => id === 'month' || id === 'year')
+  if (named.length) return hasLine(place, named, { month, year }, context)
   const first = startOfMonth(month, year, timezone) ?? refuse(field, 'a month')
   const last = endOfMonth(month, year, timezone) ?? refuse(field, 'a month')
   return place.someLine(
     (line) =>
       `coalesce((${line} ->> 'min') collate "C" <= ${place.param(last)}, true) and coalesce((${line} ->> 'max') collate "C" >= ${place.param(first)}, true)`,
   )
+}
+
+/** One line has all of the given values. */
+function hasLine(place: Place, columns: FieldDef[], values: Record<string, unknown>, context: ValueContext): string {
+  const stored = columns.map((column) => [column.id, storedValue(column, values[column.id!], context)])
+  return place.has([[Object.fromEntries(stored.filter(([, value]) => value !== undefined))]])
 }
 
 function listOf(value: unknown): unknown[] {

@@ -4,7 +4,7 @@ import { partnerEnvOf } from 'server/accounts/environment'
 import type { Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
 import { sharedPart } from './shared-folders'
-import { entryOf, folderKey, profileKey, withEntry } from './tree'
+import { entryOf, folderKey, profileKey, withEntry, withValueAt } from './tree'
 
 /** The settings of all businesses. A tree is frozen: the same version is the same object. */
 export interface Settings {
@@ -73,8 +73,7 @@ export function createSettings(): Settings {
     const of = (owner: number) => entries.filter((entry) => entry.businessId === owner)
     const owners = new Set(entries.map((entry) => entry.businessId))
     owners.delete(businessId)
-    const groups = { application: 'groups', type: 'groups', businessId, id: 'list' }
-    let tree = withEntry(treeFrom(of(businessId)), groups, await groupIds(db, businessId))
+    let tree = withValueAt(treeFrom(of(businessId)), ['groups', 'groups', 'list'], await groupIds(db, businessId)) as BusinessSettings
     for (const owner of owners) tree = withTaken(tree, owner, of(owner), await sharedBy(db, owner, businessId))
     return tree
   }

@@ -113,8 +113,9 @@ export function writeProfile({ change: { system, session, before }, stored, post
   }
   const known = (folder?.fields ?? []).filter((field) => isCustom(field) && Object.hasOwn(values, fieldId(field)))
   const converted = known.map((field) => [fieldId(field), storedValue(field, values[fieldId(field)], context)])
-  const { name } = values
-  return { ...stored, ...Object.fromEntries(converted), ...(typeof name === 'string' && name && { name }), bxhandle: stored?.bxhandle }
+  const { name = stored?.name } = values
+  if (typeof name !== 'string' || !name.trim()) throw new Refusal(422, 'Enter the name of the business.')
+  return { ...stored, ...Object.fromEntries(converted), name, bxhandle: stored?.bxhandle }
 }
 
 /** Of a new entry; names that are stored already stay usable. */

@@ -1,5 +1,5 @@
 /** A changed row as its folder's texts see it: they run on the whole record, and what they assign goes back into the row. */
-import { compiledFolder, type FieldDef, newRecord, undeclaredValues } from 'core/lib/vyx-doctypes'
+import { compiledFolder, type EvaluationInputs, type FieldDef, newRecord, undeclaredValues } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { runText } from 'server/instance/outside-answers'
@@ -7,10 +7,10 @@ import { fieldId } from 'server/records/folder-plan'
 import { allowFor, isUsedUp } from 'server/records/rule-budget'
 import type { StoredRecord } from 'server/records/stored-record'
 import type { RecordRow } from 'server/records/tables'
-import { storedResult } from 'server/records/values'
+import { isUnknown, storedResult } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 import { withValueAt } from 'server/settings/tree'
-import { openRow, readValue, writeValue } from './input'
+import { dateOf, openRow, readValue, writeValue } from './input'
 import { computedFields } from './txn-plan'
 import type { RecordRun } from './txn-run'
 
@@ -51,7 +51,9 @@ function withValues({ folder }: RecordRun, row: RecordRow, record: StoredRecord,
   for (const field of fields) {
     const id = fieldId(field)
     if (field.type === 'password' || unchangeable.includes(id)) continue
-    const value = storedResult(field, vyxUtility.getObjectValueByKey(record, fieldPath(field)), folder.values)
+    const result = vyxUtility.getObjectValueByKey(record, fieldPath(field))
+    if (isUnknown(field, result) && readValue(row, field) === null) continue
+    const value = storedResult(field, result, folder.values)
     if (value !== undefined || readValue(row, field) !== undefined) writeValue(changed, field, value ?? undefined)
   }
   const undeclared = (undeclaredValues[folder.id] ?? []).filter((path) => !path.includes('[]'))
@@ -78,7 +80,9 @@ export async function runActions(txn: RecordRun, row: RecordRow, input: Record<s
   const subject = subjectOf(txn, { ...record, userInput })
   // A text that fails gives null, and so may its last statement.
   if ((await runText(subject, `${plan.actions}; true`)) !== true) throw new Refusal(422, `"${plan.label}" could not be carried out.`)
-  return withValues(txn, row, subject.record, fields)
+  const changed = withValues(txn, row, subject.record, fields)
+  const date = fields.find((field) => fieldId(field) === 'txnDate')
+  return { ...changed, txnDate: (date && dateOf(folder, date, subject.record.txnDate)) ?? row.txnDate }
 }
 
 /** Lets the folder's texts compute their fields. The fields then tell what is locked, hidden and invalid. */
@@ -98,14 +102,19 @@ export async function computeFields(txn: RecordRun, row: RecordRow, fields: Fiel
   return current
 }
 
-/** What is locked, hidden and invalid on a record as it stands. */
-export function judgeFields(txn: RecordRun, fields: FieldDef[], record: StoredRecord) {
-  evaluate(txn, fields, record, ['expr', 'dataExpr'])
+/** What is locked, hidden and invalid on a record as it stands. The columns of a list are judged by all lines, or by one. */
+export function judgeFields(txn: RecordRun, fields: FieldDef[], record: StoredRecord, editIdx?: number) {
+  evaluate(txn, fields, record, { excludeProps: ['expr', 'dataExpr'], editIdx })
 }
 
-function evaluate({ system: { doctypes }, folder, txnId }: RecordRun, fields: FieldDef[], row: StoredRecord, excludeProps?: string[]) {
+function evaluate(
+  { system: { doctypes }, folder, txnId }: RecordRun,
+  fields: FieldDef[],
+  row: StoredRecord,
+  keys: Pick<EvaluationInputs, 'excludeProps' | 'editIdx'> = {},
+) {
   const transpiledFns = compiledFolder(doctypes, folder.args)(folder.id, txnId).customField
-  doctypes.evaluateFields(folder.args)(folder.id, fields, { row, transpiledFns, selTxn: txnId, excludeProps })
+  doctypes.evaluateFields(folder.args)(folder.id, fields, { row, transpiledFns, selTxn: txnId, ...keys })
   // What was not computed any more must not be stored.
   if (isUsedUp(folder.args)) throw new Refusal(422, `The rules of "${folder.label}" take too long.`)
 }

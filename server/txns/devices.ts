@@ -7,5 +7,5 @@ import type { TxnRun } from './txn-run'
 export async function createDevice(txn: TxnRun) {
   const id = textsIn(txn.input, 'id').id.trim()
   if (!id) throw new Refusal(422, 'Enter or scan the id of the device.')
-  return createRecord(txn, { id })
+  return createRecord({ ...txn, input: { ...txn.input, type: txn.input.type || 'gpstracker' } }, { id })
 }

@@ -143,7 +143,7 @@ function openFirm({ system, db, store, args, createdBy }: Premises): Firm {
   function ownWork(folderId: string, txnId: string, records: StoredRecord[], values: Record<string, unknown> = {}): RecordRun {
     const folder = folderNamed(folderId)
     const { actions, assigned = [] } = txnPlan(doctypes, folder, txnId) ?? {}
-    const plan: TxnPlan = { txnId, label: txnId, actions, assigned, isBuiltIn: true, isStep: false, doesMore: false }
+    const plan: TxnPlan = { txnId, label: txnId, actions, assigned, takesForm: true, isStep: false, doesMore: false }
     return { system, db, folder, txnId, records, input: inputOf(folder, values), plan, store }
   }
 }

@@ -36,7 +36,22 @@ const deployed: TxnFunction = { kinds: ['allocation', 'attendance'], run: takeCu
 
 const later: Later = 'later'
 
+/** Folders that name functions of their own for what happens to every record anyway. */
+const usualFolders = [
+  ...(['employees', 'recruitment', 'partners', 'contracts', 'allocation', 'attendance', 'leaves', 'holidays'] as const),
+  ...(['salarystructure', 'salarystructuregroups', 'payslips', 'advance', 'arrears', 'deductions', 'reimbursements'] as const),
+  ...(['quotations', 'invoices', 'products', 'purchase'] as const),
+]
+
+type UsualFunction = Extract<FolderFunction, `vyx_${(typeof usualFolders)[number]}_${'create' | 'edit' | 'delete'}`>
+
+const usualFunctions = Object.fromEntries(
+  usualFolders.flatMap((folder) => ['create', 'edit', 'delete'].map((step) => [`vyx_${folder}_${step}`, nothing(folder)])),
+) as Record<UsualFunction, TxnFunction>
+
 export const txnFunctions: Record<FolderFunction, TxnFunction | Later> = {
+  ...usualFunctions,
+
   vyx_apply_txn_batchexpr: { kinds: ['tracking', 'products', 'media', 'groups', 'devices', 'addressbook'], run: applyActions, plain: true },
 
   vyx_docs_txn_create: documents(createRecord),
@@ -78,60 +93,13 @@ export const txnFunctions: Record<FolderFunction, TxnFunction | Later> = {
   vyx_addressbook_txn_team_reactivate: ofKind('addressbook', reactivateTeam),
   vyx_addressbook_txn_team_terminate: ofKind('addressbook', terminateTeam),
 
-  vyx_employees_create: nothing('employees'),
-  vyx_employees_edit: nothing('employees'),
   vyx_employee_edit_post_handler: nothing('employees'),
-  vyx_recruitment_create: nothing('recruitment'),
-  vyx_recruitment_edit: nothing('recruitment'),
   vyx_recruitment_edit_post_handler: nothing('recruitment'),
-  vyx_leaves_create: nothing('leaves'),
-  vyx_leaves_edit: nothing('leaves'),
-  vyx_leaves_delete: nothing('leaves'),
-  vyx_holidays_create: nothing('holidays'),
-  vyx_holidays_edit: nothing('holidays'),
-  vyx_holidays_delete: nothing('holidays'),
-  vyx_payslips_create: nothing('payslips'),
-  vyx_payslips_edit: nothing('payslips'),
-  vyx_payslips_delete: nothing('payslips'),
-  vyx_salarystructure_create: nothing('salarystructure'),
-  vyx_salarystructure_edit: nothing('salarystructure'),
-  vyx_salarystructure_delete: nothing('salarystructure'),
-  vyx_salarystructuregroups_create: nothing('salarystructuregroups'),
-  vyx_salarystructuregroups_edit: nothing('salarystructuregroups'),
-  vyx_salarystructuregroups_delete: nothing('salarystructuregroups'),
-  vyx_advance_create: nothing('advance'),
-  vyx_advance_edit: nothing('advance'),
-  vyx_advance_delete: nothing('advance'),
-  vyx_arrears_create: nothing('arrears'),
-  vyx_arrears_edit: nothing('arrears'),
-  vyx_arrears_delete: nothing('arrears'),
-  vyx_deductions_create: nothing('deductions'),
-  vyx_deductions_edit: nothing('deductions'),
-  vyx_deductions_delete: nothing('deductions'),
-  vyx_reimbursements_create: nothing('reimbursements'),
-  vyx_reimbursements_edit: nothing('reimbursements'),
-  vyx_reimbursements_delete: nothing('reimbursements'),
-  vyx_contracts_create: nothing('contracts'),
-  vyx_contracts_edit: nothing('contracts'),
-  vyx_contracts_delete: nothing('contracts'),
   vyx_allocation_create: deployed,
   vyx_allocation_edit: deployed,
-  vyx_allocation_delete: nothing('allocation'),
   vyx_attendance_create: deployed,
   vyx_attendance_edit: deployed,
-  vyx_attendance_delete: nothing('attendance'),
-  vyx_partners_create: nothing('partners'),
-  vyx_partners_edit: nothing('partners'),
-  vyx_invoices_create: nothing('invoices'),
-  vyx_invoices_edit: nothing('invoices'),
-  vyx_quotations_create: nothing('quotations'),
-  vyx_quotations_edit: nothing('quotations'),
-  vyx_quotations_delete: nothing('quotations'),
   vyx_orders_txn_post_handler: nothing('orders'),
-  vyx_products_create: nothing('products'),
-  vyx_products_edit: nothing('products'),
-  vyx_purchase_create: nothing('purchase'),
-  vyx_purchase_edit: nothing('purchase'),
   vyx_inventoryadjustment_create: nothing('inventoryAdjustments'),
   vyx_inventoryadjustment_edit: nothing('inventoryAdjustments'),
   // Goods that were received without moving the stock could not be mended afterwards.

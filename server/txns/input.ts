@@ -1,5 +1,5 @@
 /** What a client posted, as changes of stored rows: only fields that the transaction may change, converted by their types. */
-import { type FieldDef, undeclaredValues } from 'core/lib/vyx-doctypes'
+import { type FieldDef, isWrittenByServer, undeclaredValues } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { fieldPath } from 'core/utils/vyx-utility/records'
@@ -8,11 +8,13 @@ import { toInstant } from 'server/records/dates'
 import type { Folder } from 'server/records/folder'
 import { fieldId, isCustom } from 'server/records/folder-plan'
 import type { Attributes, RecordRow } from 'server/records/tables'
-import { HashedPassword, isEmpty, pickedFolder, storedValue } from 'server/records/values'
+import { HashedPassword, isEmpty, isUnknown, pickedFolder, storedValue } from 'server/records/values'
 
 type Values = Record<string, unknown>
 
-/** A null clears what is stored. */
+/** A null clears what is stored, and so a null that is to be stored needs a sign of its own. */
+const storedNull = Symbol('null')
+
 export interface Changes {
   name?: string | null
   txnDate?: string | null
@@ -23,11 +25,6 @@ export interface Changes {
 
 /** The server decides about these, whatever is posted. */
 const ignoredFields = ['id', 'createdBy', 'ownerBusinessId']
-const writtenByServer = [
-  'attributes.customFields.attendanceData',
-  'attributes.customFields.timestamp',
-  'attributes.ordersSummary.outstandingAmount',
-]
 
 /** Edits name their fields nested or by path. */
 export function nestedInput(input: Values): Values {
@@ -61,7 +58,7 @@ export function readChanges(folder: Folder, fields: FieldDef[], input: Values, i
     if (value === undefined || ignoredFields.includes(id) || (id === 'type' && folder.table.ofContacts)) continue
     changes.posted.add(id)
     if (id === 'txnDate') changes.txnDate = dateOf(folder, field, value)
-    else writeValue(changes, field, storedValue(field, value, folder.values) ?? null)
+    else writeValue(changes, field, isUnknown(field, value) ? storedNull : (storedValue(field, value, folder.values) ?? null))
   }
   keepUndeclared(folder, input, changes, isOwnWork)
   const overrides = allowedOverrides(folder, vyxUtility.getObjectValueByKey(input, 'attributes.overrides'))
@@ -89,15 +86,15 @@ export function readValue({ attributes, ...columns }: RecordRow, field: FieldDef
 }
 
 /** Only a folder without a choice of dates keeps the time. */
-function dateOf({ row, values }: Folder, field: FieldDef, value: unknown): string | null {
+export function dateOf({ row, values }: Folder, field: FieldDef, value: unknown): string | null {
   const day = storedValue(field, value, values)
   return ((row?.disableTxnDateSelection && day ? toInstant(value, values.timezone) : day) ?? null) as string | null
 }
 
 function keepUndeclared({ id }: Folder, input: Values, { attributes }: Changes, isOwnWork: boolean) {
   for (const path of undeclaredValues[id] ?? []) {
-    const value =
-      path.includes('[]') || (writtenByServer.includes(path) && !isOwnWork) ? undefined : vyxUtility.getObjectValueByKey(input, path)
+    const isRead = !path.includes('[]') && (isOwnWork || !isWrittenByServer(path))
+    const value = isRead ? vyxUtility.getObjectValueByKey(input, path) : undefined
     if (value !== undefined) vyxUtility.setObjectValueByKey({ attributes }, path, isEmpty(value) ? null : value)
   }
 }
@@ -145,6 +142,7 @@ function mergeRecords(stored: Values, changes: Values): Values {
   const merged = { ...stored }
   for (const [key, value] of Object.entries(changes)) {
     if (value === null) delete merged[key]
+    else if (value === storedNull) merged[key] = null
     else if (isPlainObject(value)) {
       merged[key] = mergeRecords(isPlainObject(merged[key]) ? merged[key] : {}, value)
       // A range without ends is no value.

@@ -32,8 +32,9 @@ export async function createRecord(txn: RecordRun, given: Given = {}): Promise<S
   let row = mergeChanges(empty, changes)
   row = withGiven(await withDefaults(txn, row, fields, changes.posted), given)
   row = await dropComputed(txn, { fields, posted: changes.posted, after: row })
-  row = await runActions(txn, row, txn.input)
+  // What the actions assign may end a computation that has to take place once.
   row = await computeFields(txn, row, fields)
+  if (txn.plan.actions) row = await computeFields(txn, await runActions(txn, row, txn.input), fields)
   const change = { fields, posted: changes.posted, after: row }
   await refuseLocked(txn, change)
   await refuseInvalid(txn, change)
@@ -56,7 +57,7 @@ export async function editRecords(txn: RecordRun, given: Given = {}): Promise<St
 
 async function editRecord(txn: RecordRun, before: RecordRow, inputFields: FieldDef[], changes: Changes, given: Given): Promise<RecordRow> {
   const { posted } = changes
-  const fields = txn.plan.isBuiltIn ? inputFields : formFields(txn)
+  const fields = txn.plan.takesForm ? inputFields : formFields(txn)
   let row = withGiven(mergeChanges(before, changes), given)
   row = await dropComputed(txn, { fields, posted, before, after: row })
   row = await runActions(txn, row, txn.input)
@@ -84,16 +85,15 @@ export async function deleteRecords(txn: RecordRun): Promise<StoredRecord[]> {
   )
 }
 
-/** What runs a transaction without a function of its own. Without assignments nothing changes. */
+/** What runs a transaction without a function of its own. Without a form and assignments nothing changes. */
 export async function applyActions(txn: RecordRun): Promise<StoredRecord[]> {
-  if (!txn.plan.actions) return txn.records
+  if (!txn.plan.actions && !txn.plan.takesForm) return txn.records
   return txn.records.length ? editRecords(txn) : createRecord(txn)
 }
 
-/** A built-in transaction takes its whole form, a folder's own only what its actions ask for. */
 function fieldsToChange(txn: RecordRun): FieldDef[] {
   const { system, folder, plan, txnId } = txn
-  if (plan.isBuiltIn) return formFields(txn, txn.records[0])
+  if (plan.takesForm) return formFields(txn, txn.records[0])
   return system.doctypes.queryDoctype(folder.args)<FieldDef[]>(folder.id, [{ userInputFields: 1 }], [[{ txnId }]]) ?? []
 }
 

@@ -1,8 +1,11 @@
 /** What a client may not change although he may run the transaction. The form shows the same rules, and is not trusted. */
+import { expressionsOf } from 'core/brxl/components/per-library'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { fieldPath } from 'core/utils/vyx-utility/records'
 import { fieldId } from 'server/records/folder-plan'
 import { permittedTxns } from 'server/records/rights'
+import type { StoredRecord } from 'server/records/stored-record'
 import type { RecordRow } from 'server/records/tables'
 import { isEmpty, labelOf, storedResult } from 'server/records/values'
 import { Refusal } from 'server/refusal'
@@ -46,13 +49,25 @@ export async function refuseLocked(txn: RecordRun, change: Change): Promise<void
   }
 }
 
+/** A locked picker that fills itself follows the record: it holds what its filter finds for the other values. */
+async function followsRecord(txn: RecordRun, field: FieldDef, row: RecordRow): Promise<boolean> {
+  const { doctypeId, filters } = field.source ?? {}
+  if (!field.preload || !doctypeId || typeof filters !== 'string') return false
+  const { doctypes } = txn.system
+  const { args, id } = txn.folder
+  const record = await wholeRecord(txn, row)
+  const picked = vyxUtility.getObjectValueByKey<StoredRecord[]>(record, fieldPath(field)) ?? []
+  const expr = expressionsOf(doctypes).fillFilter({ row: record, doctypeId: id }, args)(filters)
+  return picked.every((each) => expressionsOf(doctypes).run({ row: each, doctypeId }, args)({ expr }) === true)
+}
+
 async function isLockedOnEdit(txn: RecordRun, { before, after }: Change, field: FieldDef): Promise<boolean> {
   if (!before || vyxUtility.isEqual(readValue(before, field), readValue(after, field))) return false
   if (stepsOfField(txn.system.doctypes, txn.folder, fieldId(field)).length) return true
   if (!field.readonly) return false
   const [judged] = formFields(txn).filter(({ id }) => id === field.id)
   judgeFields(txn, [judged], await wholeRecord(txn, before))
-  return judged.readonly === true
+  return judged.readonly === true && !(await followsRecord(txn, field, after))
 }
 
 /** A new record may begin where a mere step of the caller would take it: administrators enter approved leaves. */
@@ -79,9 +94,26 @@ export async function refuseInvalid(txn: RecordRun, { fields, posted, before, af
   if (!found.length) return
   const known = before && txn.session ? await invalidBefore(txn, before) : new Set()
   const counts = ({ field, column }: Invalid) => posted.has(fieldId(field)) || (txn.session && !known.has(column ?? field.id))
-  const counting = found.filter(counts)
-  const messages = counting.map(({ field, message }) => message || `${labelOf(field)} is not valid.`)
+  const messages: string[] = []
+  for (const fault of found.filter(counts)) {
+    const message = fault.message || `${labelOf(fault.field)} is not valid.`
+    const lines = fault.column ? await linesAtFault(txn, fault, after) : []
+    messages.push(...(lines.length ? lines.map((name) => `${name}: ${message}`) : [message]))
+  }
   if (messages.length) throw new Refusal(422, [...new Set(messages)].join('\n'))
+}
+
+/** The names of the lines in which the column is wrong, by the first record that each of them picked. */
+async function linesAtFault(txn: RecordRun, { field, column }: Invalid, row: RecordRow): Promise<string[]> {
+  const record = await wholeRecord(txn, row)
+  const lines = vyxUtility.getObjectValueByKey<Record<string, unknown>[]>(record, fieldPath(field)) ?? []
+  const picker = field.recordDef?.find(({ type }) => type === 'docpicker')
+  return lines.flatMap((line, at) => {
+    judgeFields(txn, [field], record, at)
+    const isWrong = field.recordDef?.some(({ id, valid }) => `${field.id}.${id}` === column && valid === false)
+    const [picked] = (picker && (line[fieldId(picker)] as StoredRecord[] | undefined)) ?? []
+    return isWrong && picked?.name ? [picked.name] : []
+  })
 }
 
 interface Invalid {

@@ -1,6 +1,7 @@
 /** What a folder's settings say about one of its transactions, read once per version of the settings. */
 import { keptPerSettings } from 'core/brxl/components/settings'
-import { type FieldDef, type TxnDef, type VyxDoctypes, writtenText } from 'core/lib/vyx-doctypes'
+import { isWritten } from 'core/brxl/components/written-texts'
+import { type ClientConfig, type FieldDef, type TxnDef, type VyxDoctypes, writtenText } from 'core/lib/vyx-doctypes'
 import { type ExprNode, literalNumber, literalText, parse, processNodes, quotedText, toExprString } from 'expressions/parse'
 import type { Folder } from 'server/records/folder'
 import { fieldId } from 'server/records/folder-plan'
@@ -8,8 +9,8 @@ import { fieldId } from 'server/records/folder-plan'
 export interface TxnPlan {
   txnId: string
   label: string
-  /** Built-in transactions take the fields of their form, a folder's own those that its actions ask for. */
-  isBuiltIn: boolean
+  /** Built-in transactions, and those that open the record's form, take its fields; others take what their actions ask for. */
+  takesForm: boolean
   /** The assignments to run on the record. What the user is asked for is read from `userInput`. */
   actions?: string
   assigned: Assignment[]
@@ -17,6 +18,8 @@ export interface TxnPlan {
   isStep: boolean
   /** It does more than its actions tell, such as making an employee of an applicant. */
   doesMore: boolean
+  /** Why its assignments cannot be read. It cannot run then, and stands in nobody's way. */
+  fault?: string
 }
 
 interface Assignment {
@@ -41,25 +44,36 @@ export function txnPlan(doctypes: VyxDoctypes, folder: Folder, txnId: string): T
 
 function txnPlans(doctypes: VyxDoctypes, { args, id }: Folder): Map<string, TxnPlan> {
   return kept(args, id, () => {
-    const txns = doctypes.queryDoctype(args)<TxnDef[]>(id, [{ txns: 1 }]) ?? []
-    return new Map(txns.map((txn) => [txn.id, planOf(txn, id)]))
+    const ask = doctypes.queryDoctype(args)
+    const txns = ask<TxnDef[]>(id, [{ txns: 1 }]) ?? []
+    const form = ask<ClientConfig>(id, [{ clientConfig: 1 }])?.partials.edit
+    return new Map(txns.map((txn) => [txn.id, planOf(txn, id, form)]))
   })
 }
 
 /** These store the record, and nothing else. */
 const storing = ['vyx_apply_txn_batchexpr', 'vyx_docs_txn_edit', 'vyx_tracking_txn_edit']
 
-function planOf({ id: txnId, label, system, actions: stored, txnServerHandler }: TxnDef, folderId: string): TxnPlan {
+function planOf(txn: TxnDef, folderId: string, form?: string): TxnPlan {
+  const { id: txnId, label, system, txnClientHandler, txnServerHandler, actions: stored } = txn
   const text = writtenText(stored)
-  const { actions, assigned } = text?.trim() ? readActions(text, folderId) : { assigned: [] }
+  const { actions, assigned, fault } = isWritten(text) ? readActions(text, folderId) : { assigned: [] }
   const isStep = !forms.includes(txnId) && assigned.some(({ isAsked }) => !isAsked)
+  const takesForm = system === true || (form !== undefined && txnClientHandler === form)
   const doesMore = Boolean(txnServerHandler) && !storing.includes(txnServerHandler!)
-  return { txnId, label: label || txnId, isBuiltIn: system === true, actions, assigned, isStep, doesMore }
+  return { txnId, label: label || txnId, takesForm, actions, assigned, isStep, doesMore, fault }
+}
+
+function readActions(text: string, folderId: string): Pick<TxnPlan, 'actions' | 'assigned' | 'fault'> {
+  try {
+    return writeOut(parse(text), folderId)
+  } catch (failure) {
+    return { assigned: [], fault: (failure as Error).message }
+  }
 }
 
 /** The words that stand for input and numbers are written out, so that the text can run as one. */
-function readActions(text: string, folderId: string): Pick<TxnPlan, 'actions' | 'assigned'> {
-  const statements = parse(text)
+function writeOut(statements: ExprNode[], folderId: string): Pick<TxnPlan, 'actions' | 'assigned'> {
   const assigned = statements.flatMap((statement): Assignment[] => {
     if (statement.type !== 'AssignmentOperator') return changedLists(statement)
     const field = statement.left.value
@@ -124,7 +138,7 @@ export function computedFields({ args, id, fields }: Folder): ReadonlySet<string
 }
 
 function assignedByField(field: FieldDef): string[] {
-  if (!field.expr?.trim()) return []
+  if (!isWritten(field.expr)) return []
   const assigned = [fieldId(field)]
   processNodes(parse(field.expr), (node) => {
     if (node.type === 'AssignmentOperator') assigned.push(firstName(node.left.value))

@@ -43,6 +43,7 @@ export function requestReader(system: System, session: Session, usualFolder?: st
     const folder = forTxn(await opening, session, txnId)
     const plan = txnPlan(system.doctypes, folder, txnId)
     if (!plan) throw new Refusal(422, 'This transaction does not exist.')
+    if (plan.fault) throw new Refusal(422, `The actions of "${plan.label}" cannot be read. ${plan.fault}`)
     if (folder.row?.enabled === false && !readingTxns.includes(txnId)) throw new Refusal(422, `"${folder.label}" is switched off.`)
     // Contacts are imported as a list.
     const input = nestedInput(Array.isArray(userInput) ? { list: userInput } : recordIn(userInput ?? {}))

@@ -63,9 +63,7 @@ export const userFunctions: Record<string, SystemFunction> = {
   },
 
   vyx_users_txn_editbusinessmodules: ({ system, session, input }) =>
-    changeSettings(system, session, system.db, (change) =>
-      applyModules(change, moduleEdits(system.doctypes, change.before)(modulesIn(input))),
-    ),
+    changeSettings(system, session, system.db, (change) => applyModules(change, moduleEdits(change.before)(modulesIn(input)))),
 
   vyx_users_txn_enable: switchLogin(enableAccounts),
   vyx_users_txn_disable: switchLogin(disableAccounts),

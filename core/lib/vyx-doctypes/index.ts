@@ -11,7 +11,7 @@ export {
 export { isForPartner, type PermissionRule, permissionRule } from 'core/brxl/components/txns/permission-rule'
 export { type ServerFunction, serverFunctions } from 'core/brxl/components/txns/server-functions'
 export { writtenText } from 'core/brxl/components/written-texts'
-export { undeclaredValues } from 'core/brxl/templates/folders/starter-folders/undeclared-values'
+export { isWrittenByServer, undeclaredValues } from 'core/brxl/templates/folders/starter-folders/undeclared-values'
 export {
   deliveredDefinition,
   type FolderReferences,

@@ -166,6 +166,7 @@ function aggregations(values: ReportValues, choices: FieldDef[]): FieldDef[] {
   return chosenNumerics(values).map((id) => {
     const { label, type = '' } = choices.find((choice) => choice.id === id) ?? {}
     const isRoute = type === 'map-marker' || type === 'mapRoute'
-    return choose(id, label ?? '', isRoute ? routeAggregations : valueAggregations)
+    // The id itself may hold a dot.
+    return { ...choose(id, label ?? '', isRoute ? routeAggregations : valueAggregations), path: `aggBy[${id}]` }
   })
 }

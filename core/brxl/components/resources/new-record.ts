@@ -2,6 +2,7 @@ import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { parse, processNodes } from 'expressions/parse'
+import { isWritten } from '../written-texts'
 
 /**
  * A new record as the folder's texts expect it, with the defaults of the fields that `given` leaves absent.
@@ -26,7 +27,7 @@ export function newRecord(fields: FieldDef[], given: Record<string, unknown> = {
 function computedIds(fields: FieldDef[]): Set<string> {
   const ids = new Set<string>()
   for (const field of fields) {
-    if (!field.expr?.trim()) continue
+    if (!isWritten(field.expr)) continue
     ids.add(fieldPath(field))
     processNodes(parse(field.expr), (node) => {
       if (node.type === 'AssignmentOperator') ids.add(node.left.value)

@@ -4,7 +4,6 @@ import type { TranspiledFn } from 'core/utils/vyx-expression'
 import { vyxExpressionUtils } from 'core/utils/vyx-expression-utils'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { bindDoctypes, expressionsOf, perLibrary } from '../per-library'
-import { customFields } from '../resources/custom-fields'
 import { folderRowOf, keptPerSettings } from '../settings'
 import { writtenText } from '../written-texts'
 import { isForPartner, permissionRule } from './permission-rule'
@@ -78,10 +77,10 @@ export const txnRun = perLibrary((vyxDoctypes): TxnRun => {
 
     userInputFields: (args) => (inputs) => {
       const { doctypeId, txnId } = inputs
-      const field = customFields(vyxDoctypes).fieldDef(args)
-      return askedFieldIds(vyxDoctypes, args, doctypeId, ownTxn(args, doctypeId, txnId)?.actions)
-        .map((fieldId) => field({ doctypeId, fieldId }))
-        .filter(({ id }) => id !== undefined)
+      const asked = askedFieldIds(vyxDoctypes, args, doctypeId, ownTxn(args, doctypeId, txnId)?.actions)
+      if (asked.length === 0) return []
+      const fields = vyxDoctypes.queryDoctype(args)<FieldDef[]>(doctypeId, [{ fields: 1 }], [[{ selTxn: txnId }]]) ?? []
+      return asked.flatMap((fieldId) => fields.filter(({ id }) => id === fieldId).map(openField))
     },
   }
 })
@@ -163,9 +162,18 @@ function namedHandler(handler: Handler, args: DoctypeArgs, inputs: QueryInputs, 
   return name ? [name] : undefined
 }
 
+/** What a transaction asks for can be entered, whatever other forms lock and hide. */
+function openField({ visible, visibleExpr, readonly, readonlyExpr, ...field }: FieldDef): FieldDef {
+  return field
+}
+
 function askedFieldIds(vyxDoctypes: VyxDoctypes, args: DoctypeArgs, doctypeId: string, actions: TxnDef['actions']): string[] {
   const text = writtenText(actions)
   if (!text) return []
   const exportEdits = vyxExpressionUtils.lexprExportFn(bindDoctypes(vyxDoctypes, args), 'txnActions', 'editObj')
-  return exportEdits(text, doctypeId).userInputFields
+  try {
+    return exportEdits(text, doctypeId).userInputFields
+  } catch {
+    return [] // Who runs it hears why the text cannot be read.
+  }
 }

@@ -49,7 +49,7 @@ export function trackingFields(vyxDoctypes: VyxDoctypes): TrackingFields {
   const fields: QueryFn<FieldDef[]> = (args) => (inputs) => {
     const all = [...baseFields(args, inputs, true), ...ownFields(args)(inputs)]
     if (inputs.overrideFields) vyxUtility.applyOverridesOnFields(all, inputs.overrideFields)
-    return all
+    return inputs.selTxn === 'editBusinessProfile' ? ofOwnProfile(all) : all
   }
 
   const filterFields: QueryFn<FieldDef[]> = (args) => (inputs) => [
@@ -74,6 +74,14 @@ export function trackingFields(vyxDoctypes: VyxDoctypes): TrackingFields {
       ...(folderRowOf(args, inputs.doctypeId)?.referencePaths ?? []),
     ],
   }
+}
+
+/** A business edits its own profile as if it were one of its partners. There is no record, and the handle stays. */
+function ofOwnProfile(fields: FieldDef[]): FieldDef[] {
+  const name = { validExpr: 'name != null', validFailMsg: 'Enter the name of the business.' }
+  return fields
+    .filter(({ id = '' }) => !['id', 'txnDate', 'createdBy'].includes(id))
+    .map((field) => ({ ...field, ...(field.id === 'name' && name), ...(field.id === 'bxhandle' && { readonlyExpr: 'true' }) }))
 }
 
 /** In filters the creator can be chosen, on a record it is fixed. */

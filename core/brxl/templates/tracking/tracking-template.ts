@@ -1,5 +1,5 @@
 /** The generic document folder: the kind of nearly every folder of a business. */
-import type { ClientConfig, DoctypeModule, QueryFn, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import type { ClientConfig, DoctypeModule, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { answering } from '../../components/answering'
 import { folderSettings, storedIn } from '../../components/kind/folder-kind'
 import { reportFields } from '../../components/reports/report'
@@ -21,16 +21,14 @@ const clientConfig: ClientConfig = {
 const serverConfig = storedIn('docs', 'vyx_docs_list')
 
 export function createTrackingTemplate(vyxDoctypes: VyxDoctypes): DoctypeModule {
-  const reportOnFields: QueryFn = (args) => (inputs) => getCustomReportOnFields(args)(inputs)
-
   return {
     queries: {
       ...trackingFields(vyxDoctypes),
       clientConfig: answering(clientConfig),
       serverConfig: answering(serverConfig),
-      reportOnFields,
-      reportConfigFields: (args) => (inputs) => reportConfigFields(args)(inputs, { numericsData: reportOnFields(args)(inputs) }),
-      reportFields: (args) => (inputs) => reportFields(vyxDoctypes)(args)(inputs, { reportOnFields: reportOnFields(args)(inputs) }),
+      reportOnFields: getCustomReportOnFields,
+      reportConfigFields: (args) => (inputs) => reportConfigFields(args)(inputs, { numericsData: getCustomReportOnFields(args)(inputs) }),
+      reportFields: reportFields(vyxDoctypes),
       enumFilters: (args) => (inputs) => enumFilters(args)(inputs).map((saved) => ({ ...saved, name: saved.filterParams.title })),
       constraints: (args) => (inputs) => folderRowOf(args, inputs.doctypeId)?.constraints,
       appMenu: trackingMenu(vyxDoctypes),

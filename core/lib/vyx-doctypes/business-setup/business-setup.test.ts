@@ -78,8 +78,7 @@ describe('modules that are switched later', () => {
   it('open with their folders, close again, and leave alone what an administrator switched off', () => {
     const { settings } = madeWith({ erp: true })
     const before = edited(settings, { 'folders.folder.42.media.enabled': false })
-    const edit = (bsettings: DoctypeArgs['bsettings'], choice: ModuleChoice) =>
-      edited(bsettings, moduleEdits(doctypes, argsOf(bsettings))(choice))
+    const edit = (bsettings: DoctypeArgs['bsettings'], choice: ModuleChoice) => edited(bsettings, moduleEdits(argsOf(bsettings))(choice))
 
     const opened = edit(before, { erp: true, fieldAutomation: true })
     expect(ids(argsOf(opened), 'availableRootFolders')).toEqual(['erp', 'fieldAutomation'])
@@ -95,7 +94,7 @@ describe('modules that are switched later', () => {
       gateLog: { id: 'gateLog', enabled: true },
     }
     const args = argsOf({ ...settings, folders: { ...settings.folders, folder: { [businessId]: folder } } })
-    expect(moduleEdits(doctypes, args)({ fieldAutomation: true })).toEqual({
+    expect(moduleEdits(args)({ fieldAutomation: true })).toEqual({
       'folders.folderContainer.42.fieldAutomation.enabled': true,
       'folders.folder.42.SVR.enabled': true,
     })

@@ -2,7 +2,7 @@
 import { readSettings } from 'core/brxl/components/settings'
 import { folderFinder, type Modules, shouldEnableFolder } from 'core/brxl/templates/folders/folder-lists'
 import { type FolderNode, foldersTree } from 'core/brxl/templates/folders/folders-tree'
-import type { DoctypeArgs, FolderRow, VyxDoctypes } from '../types'
+import type { DoctypeArgs, FolderRow } from '../types'
 
 const offeredModules = ['erp', 'fieldAutomation'] as const
 
@@ -18,7 +18,7 @@ export function modulesWith(choice: ModuleChoice = {}, present: Modules = shippe
  * The settings to change when modules are switched on or off, by their paths. A folder changes only with the last module that
  * leads to it: a new module does not open empty, and a folder that was switched off in another one stays off.
  */
-export function moduleEdits(_doctypes: VyxDoctypes, args: DoctypeArgs) {
+export function moduleEdits(args: DoctypeArgs) {
   return (choice: ModuleChoice): Record<string, boolean> => {
     const containers = readSettings<FolderNode>(args, 'folders', 'folderContainer')
     const before = switchesOf(Object.values(containers))
