@@ -1,22 +1,45 @@
 // What every command needs before the installed packages can be used: Node alone runs this file.
 import { spawn, spawnSync } from 'node:child_process'
-import { existsSync, readdirSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)))
+
+refuseOldNode()
+
+function refuseOldNode() {
+  const { engines } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
+  const needed = engines.node.replace('>=', '')
+  const numbers = (version) => version.split('.').map(Number)
+  const [[major, minor], [ownMajor, ownMinor]] = [numbers(needed), numbers(process.versions.node)]
+  if (ownMajor > major || (ownMajor === major && ownMinor >= minor)) return
+  fail(`Brixholm needs Node.js ${needed} or newer, and this is ${process.versions.node}.`)
+}
+
+/** A signal to "npm start" reaches npm alone, which leaves its command running without a parent. */
+export function endWithNpm() {
+  if (!process.env.npm_lifecycle_event) return
+  const parent = process.ppid
+  const watch = setInterval(() => {
+    if (process.ppid === parent) return
+    clearInterval(watch)
+    process.kill(process.pid, 'SIGTERM')
+  }, 500)
+  watch.unref()
+}
 
 /** Installs the packages when they are missing or older than the lock file. */
 export function ensureInstalled() {
   const installed = join(root, 'node_modules', '.package-lock.json')
   if (existsSync(installed) && changed(installed) >= changed(join(root, 'package-lock.json'))) return
   console.log('Installing packages ...')
-  const { status } = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
+  const { status } = spawnSync('npm', ['ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'], {
     cwd: root,
     stdio: 'inherit',
     shell: windows,
   })
-  if (status !== 0) fail('The packages could not be installed. Is the network there?')
+  if (status !== 0) fail('The packages could not be installed. The reason stands above, in the words of npm.')
 }
 
 /** Builds app and server when a source is newer than the last build; resolves with exit code and output. */

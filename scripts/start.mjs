@@ -1,10 +1,16 @@
 // Runs the system: installs what is missing, builds what has changed, starts the server in this process.
-import { join } from 'node:path'
+// "backup FILE" and "restore FILE" save the data and bring it back.
+import { existsSync } from 'node:fs'
+import { join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { ensureBuilt, ensureInstalled, fail, root } from './project.mjs'
+import { endWithNpm, ensureBuilt, ensureInstalled, fail, root } from './project.mjs'
 
+endWithNpm()
+const settings = join(root, '.env')
+if (existsSync(settings)) process.loadEnvFile(settings)
 ensureInstalled()
 const build = await ensureBuilt()
 if (build.code !== 0) fail(build.output)
+if (process.argv[3]) process.argv[3] = resolve(process.argv[3])
 process.chdir(root)
 await import(pathToFileURL(join(root, 'dist', 'server', 'main.js')).href)

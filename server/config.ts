@@ -30,7 +30,10 @@ export interface Config {
 
 const phoneShells = 'https://localhost,http://localhost,capacitor://localhost'
 
-export function readConfig(env: Record<string, string | undefined>): Config {
+type Env = Record<string, string | undefined>
+
+export function readConfig(env: Env): Config {
+  refuseUnusable(env)
   const dataDir = env.DATA_DIR || './data'
   const host = env.HOST || 'localhost'
   const port = numberIn(env, 'PORT') ?? 3000
@@ -58,9 +61,81 @@ export function readConfig(env: Record<string, string | undefined>): Config {
   }
 }
 
-function numberIn(env: Record<string, string | undefined>, name: string): number | undefined {
+function numberIn(env: Env, name: string): number | undefined {
   if (!env[name]) return undefined
   const value = Number(env[name])
   if (!Number.isInteger(value) || value < 0) throw new Error(`${name} must be a whole number, not "${env[name]}"`)
   return value
+}
+
+const web = /^https?:\/\/[^\s/?#]+[^\s]*$/
+
+/** What a setting has to look like, with an example. */
+const forms: Record<string, [form: RegExp, example: string]> = {
+  DATABASE_URL: [
+    /^postgres(ql)?:\/\/[^\s#]+$/,
+    'postgres://brixholm:password@localhost:5432/brixholm. In a password "#" is written as %23, "@" as %40 and "/" as %2F',
+  ],
+  PUBLIC_URL: [web, 'https://firm.example'],
+  GPS_SERVER_URL: [web, 'https://gps.firm.example'],
+  TILE_SERVER_URL: [web, 'https://{s}.tiles.example/{z}/{x}/{y}.png'],
+  ANDROID_STORE_URL: [web, 'https://store.example/app'],
+  IOS_STORE_URL: [web, 'https://store.example/app'],
+  SMTP_URL: [/^smtps?:\/\/[^\s#]+$/, 'smtps://user:password@mail.firm.example'],
+  MAIL_FROM: [/@/, 'Brixholm <office@firm.example>'],
+  SMS_HOOK_URL: [web, 'https://sms.firm.example/send'],
+}
+
+/** These are of use together only. */
+const halves = [
+  ['SMTP_URL', 'MAIL_FROM'],
+  ['MAIL_FROM', 'SMTP_URL'],
+  ['SMS_HOOK_TOKEN', 'SMS_HOOK_URL'],
+]
+
+function refuseUnusable(env: Env) {
+  for (const [name, [form, example]] of Object.entries(forms)) {
+    const value = env[name]
+    if (value && !(form.test(value) && (form === web || name === 'MAIL_FROM' || URL.canParse(value)))) {
+      throw new Error(`${name} cannot be used. It looks like this: ${example}`)
+    }
+  }
+  for (const [name, other] of halves) if (env[name] && !env[other]) throw new Error(`${name} needs ${other} beside it.`)
+}
+
+const names = [
+  ...Object.keys(forms),
+  ...['PORT', 'HOST', 'DATA_DIR', 'APP_ORIGINS', 'HOME_BUSINESS_ID', 'MIN_APP_VERSION', 'SMS_HOOK_TOKEN', 'OUTBOX_DIR'],
+]
+
+/** Names that are nearly those of settings, each with the one that was probably meant. */
+export function misspelt(env: Env): [name: string, meant: string][] {
+  return Object.keys(env).flatMap((name) => {
+    // Short names are near to those of other programs.
+    const meant = !names.includes(name) && names.find((each) => each.length > 6 && isNear(name, each))
+    return meant ? [[name, meant]] : []
+  })
+}
+
+/** One letter is missing, too much or another one, or two have changed places. */
+function isNear(one: string, other: string): boolean {
+  if (Math.abs(one.length - other.length) > 1) return false
+  let start = 0
+  while (start < one.length && one[start] === other[start]) start++
+  const [left, right] = [one.slice(start), other.slice(start)]
+  const isSwapped = left[0] === right[1] && left[1] === right[0] && left.slice(2) === right.slice(2)
+  return left.slice(1) === right || left === right.slice(1) || left.slice(1) === right.slice(1) || isSwapped
+}
+
+/** What the server works with, for who starts it. Names no password. */
+export function summaryOf({ databaseUrl, dataDir, smtpUrl, smsHookUrl, outboxDir }: Config): string {
+  const hostOf = (url: string) => new URL(url).host
+  const database = databaseUrl && new URL(databaseUrl)
+  const embedded = dataDir === 'memory' ? 'in memory, until the server ends' : `embedded database in ${dataDir}`
+  const records = database ? `PostgreSQL at ${database.hostname || 'localhost'}:${database.port || 5432}` : embedded
+  return [
+    `Records: ${records}.`,
+    `Mail: ${smtpUrl ? hostOf(smtpUrl) : outboxDir}.`,
+    `Text messages: ${smsHookUrl ? hostOf(smsHookUrl) : outboxDir}.`,
+  ].join(' ')
 }

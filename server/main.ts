@@ -1,6 +1,7 @@
-import { mkdirSync } from 'node:fs'
-import { type Config, readConfig } from './config'
-import { openDb } from './db'
+import { join } from 'node:path'
+import { type Config, misspelt, readConfig, summaryOf } from './config'
+import { backUp, type DbPlace, openDb, restore } from './db'
+import { closeFolder } from './db/data-folder'
 import { createServer } from './http/server'
 import { giveMissingDefaults } from './records/missing-defaults'
 import { completeFields } from './settings/complete-fields'
@@ -9,8 +10,7 @@ import { createSystem } from './system'
 import { startTidying } from './tidying'
 
 /** Starts the server, or says in one sentence why it cannot start. */
-async function main() {
-  const config = readConfig(process.env)
+async function main(config: Config) {
   const db = await openDb(placeOf(config))
   const system = createSystem(config, db)
   await addYears(db)
@@ -19,6 +19,8 @@ async function main() {
   const server = await createServer(system)
   const endTidying = startTidying(system)
   const stop = async () => {
+    // Whoever still waits for an answer has five seconds.
+    setTimeout(() => server.server.closeAllConnections(), 5000).unref()
     await server.close()
     await endTidying()
     await db.close()
@@ -36,16 +38,30 @@ async function main() {
   const address = server.server.address()
   const port = typeof address === 'object' && address ? address.port : config.port
   console.log(`Brixholm is ready: http://${config.host === '0.0.0.0' ? 'localhost' : config.host}:${port}`)
+  console.log(summaryOf(config))
 }
 
-function placeOf({ databaseUrl, dataDir }: Config): Parameters<typeof openDb>[0] {
+function placeOf({ databaseUrl, dataDir }: Config): DbPlace {
+  if (dataDir !== 'memory') closeFolder(dataDir)
   if (databaseUrl) return { url: databaseUrl }
-  if (dataDir === 'memory') return 'memory'
-  mkdirSync(dataDir, { recursive: true })
-  return { folder: dataDir }
+  return dataDir === 'memory' ? 'memory' : { folder: dataDir }
 }
 
-main().catch((error: Error) => {
+/** `backup FILE` and `restore FILE` in place of the server. */
+async function transfer(config: Config, command: string, file: string | undefined) {
+  const work = { backup: backUp, restore }[command]
+  if (!work || !file) throw new Error('Use "backup FILE" or "restore FILE", or nothing to start the server.')
+  const count = await work(placeOf(config), file, join(config.dataDir, 'files'))
+  console.log(`${count} rows were ${command === 'backup' ? 'saved to' : 'restored from'} ${file}.`)
+}
+
+async function run([command, file]: string[]) {
+  for (const [name, meant] of misspelt(process.env)) console.warn(`${name} is no setting. Do you mean ${meant}?`)
+  const config = readConfig(process.env)
+  await (command ? transfer(config, command, file) : main(config))
+}
+
+run(process.argv.slice(2)).catch((error: Error) => {
   console.error(error.message)
   process.exit(1)
 })

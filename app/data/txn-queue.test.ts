@@ -25,7 +25,7 @@ function setUp(refuses: (txn: Posted) => string | undefined = () => undefined) {
       if (err) message.push({ title: txn.doctypeId, status: 'Failed', err })
       if (err) return null
       const id = txn.id ?? stored.get(txn.reqId!) ?? ++lastId
-      if (txn.reqId) stored.set(txn.reqId, id as number)
+      if (txn.reqId && txn.txnId === 'create') stored.set(txn.reqId, id as number)
       return { ...txn.userInput, id }
     })
     return [...rows, { status: message.length ? 'error' : 'ok', message, notes: '' }]

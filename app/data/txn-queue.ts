@@ -168,9 +168,9 @@ export function createTxnQueue({ dialogs, events, http, loader, vyxRowset }: Ser
       if (waiting.some(({ userInput }) => holdsFile(userInput)))
         throw new Error('Files cannot be saved here yet. Please remove them first.')
       const first = waiting.filter((txn) => !afterCreate.has(txn))
-      await send(first, result)
+      for (const portion of inPortions(first)) await send(portion, result)
       const second = [...afterCreate].filter((txn) => queue.has(txn) && !isNew(txn))
-      await send(second, result)
+      for (const portion of inPortions(second)) await send(portion, result)
     } catch (failure) {
       dialogs.showAlert(failure as Error)
       throw failure
@@ -257,8 +257,15 @@ export function createTxnQueue({ dialogs, events, http, loader, vyxRowset }: Ser
 
 const rowOf = ({ doctypeId, targetBusinessId, id }: QueuedTxn) => `${doctypeId}/${targetBusinessId ?? ''}/${id}`
 
+const mostAtOnce = 5000
+
+/** The server takes only so much in one request. */
+const inPortions = (txns: QueuedTxn[]) =>
+  Array.from({ length: Math.ceil(txns.length / mostAtOnce) }, (_, index) => txns.slice(index * mostAtOnce, (index + 1) * mostAtOnce))
+
+/** Where every request has a number, the server need not store all of them at once. An edit may be stored twice. */
 function requestOf(txn: QueuedTxn) {
-  const { txnId, doctypeId, targetBusinessId, id, userInput, reqId } = txn
+  const { txnId, doctypeId, targetBusinessId, id, userInput, reqId = requestId() } = txn
   return { txnId, doctypeId, targetBusinessId, id: isNew(txn) ? null : id, userInput, reqId }
 }
 

@@ -23,6 +23,11 @@ test.each<[string, ListOptions, object]>([
     { name: 'y', template: 'vgrid', previewTemplate: usual.previewTemplate },
   ],
   ['given values with a look of their own', { filterParams: { name: 'y', template: 'list' } }, { name: 'y', template: 'list' }],
+  [
+    'a saved view, without what no list can be asked for',
+    { filterParams: { id: 'all', brixel: 'rate >', name: 'y', template: 'list' } },
+    { name: 'y', template: 'list' },
+  ],
   ['values that are complete', { filterParams: { name: 'y' }, clearFilters: false }, { name: 'y', template: 'list' }],
 ])('a list starts with %s', async (_name, options, expected) => {
   const { view } = await open(options)

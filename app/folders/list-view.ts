@@ -1,4 +1,4 @@
-import { type FilterValues, filterConditions } from 'app/data/filter-values'
+import { dropUnusable, type FilterValues, filterConditions } from 'app/data/filter-values'
 import type { Folder } from 'app/data/folder-service'
 import { withPickedIds } from 'app/data/picked-ids'
 import { getPreviewTemplate, isReadable } from 'app/lists/row-preview'
@@ -91,6 +91,7 @@ function startValues(folder: Folder, { filterParams, clearFilters }: ListOptions
     for (const key of ['template', 'gridCols', 'previewTemplate']) values[key] = vyxUtility.clone(usual[key]) ?? values[key]
   }
   values.template ??= 'list'
+  dropUnusable(editorFields(folder), values)
   return values
 }
 

@@ -2,3 +2,8 @@ import DOMPurify from 'dompurify'
 
 /** Stored and composed markup passes here once, before it enters the page. Values in it are escaped before that. */
 export const cleanMarkup = (markup: string) => DOMPurify.sanitize(markup, { USE_PROFILES: { html: true } })
+
+/** Anybody may save the layout of a row for his colleagues: it must not look like the app asking them for something. */
+export const cleanRowMarkup = (markup: string) => DOMPurify.sanitize(markup, { USE_PROFILES: { html: true }, FORBID_TAGS: askingTags })
+
+const askingTags = ['form', 'fieldset', 'input', 'textarea', 'select', 'option', 'optgroup', 'datalist', 'button', 'dialog', 'style']

@@ -8,17 +8,31 @@ interface TryLimit {
   fromLast?: boolean
 }
 
+/** An end that lies further away than the limit allows was written by a clock that ran ahead, and does not count. */
+const isOpen = (attempt: string, seconds: string) => `${attempt}.expires_at between now() and now() + make_interval(secs => ${seconds})`
+
 /** Counts a try under a name, whichever server it reaches. False when too many were made. */
 export async function countTry(db: Db, name: string, { tries, seconds, fromLast = false }: TryLimit): Promise<boolean> {
   const [{ allowed }] = await db.rows<{ allowed: boolean }>(
     `insert into directory.attempts as known (name_hash, tries, expires_at) values ($1, 1, now() + make_interval(secs => $3))
      on conflict (name_hash) do update set
-       tries = case when known.expires_at < now() then 1 else least(known.tries, $2) + 1 end,
-       expires_at = case when known.expires_at < now() or ($4 and known.tries < $2) then excluded.expires_at else known.expires_at end
+       tries = case when ${isOpen('known', '$3')} then least(known.tries, $2) + 1 else 1 end,
+       expires_at = case when ${isOpen('known', '$3')} and not ($4 and known.tries < $2) then known.expires_at else excluded.expires_at end
      returning tries <= $2 as allowed`,
     [hashOf(name), tries, seconds, fromLast],
   )
   return allowed
+}
+
+/** The longest of these limits that allows no further try. */
+export async function spentLimit<Limit extends TryLimit & { name: string }>(db: Db, limits: Limit[]): Promise<Limit | undefined> {
+  const [spent] = await db.rows<{ place: number }>(
+    `select place from jsonb_to_recordset($1::jsonb) as allowed (place integer, hash text, tries integer, seconds integer)
+     join directory.attempts made on made.name_hash = allowed.hash
+     where made.tries >= allowed.tries and ${isOpen('made', 'allowed.seconds')} order by seconds desc limit 1`,
+    [JSON.stringify(limits.map(({ name, tries, seconds }, place) => ({ place, hash: hashOf(name), tries, seconds })))],
+  )
+  return spent && limits[spent.place]
 }
 
 export async function forgetTries(db: Db, name: string) {

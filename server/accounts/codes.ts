@@ -10,7 +10,7 @@ const minute = 60
 const pause = { tries: 1, seconds: 30 }
 const codesPerHour = { tries: 5, seconds: 60 * minute }
 /** Over all codes of an address, so that nobody reaches an account by asking for new codes again and again. */
-const checksPerDay = { tries: 30, seconds: 24 * 60 * minute }
+const checksPerDay = { tries: 10, seconds: 24 * 60 * minute }
 const triesPerCode = 5
 const codeLifetime = 10 * minute * 1000
 

@@ -73,12 +73,12 @@ export const sessionRow = ({ employeeId, businessId, employeeName, businessName,
   groups,
 })
 
-/** The record by which another business knows the caller's business: the oldest partner with its handle. */
+/** The record by which another business knows the caller's business: the oldest partner with its number. */
 export async function partnerEnvOf(db: Db, ownerBusinessId: number, businessId: number): Promise<PartnerEnv | undefined> {
   const [partner] = await db.rows<{ id: number; groups: string[] | null }>(
     `select id, attributes -> 'customFields' -> 'groups' as groups from applications.docs
      where owner_business_id = $1 and type = 'partners' and deleted_at is null
-       and lower(trim(attributes -> 'customFields' ->> 'bxhandle')) = (select lower(handle) from directory.businesses where id = $2)
+       and attributes @> jsonb_build_object('partnerBusinessId', $2::bigint)
      order by id limit 1`,
     [ownerBusinessId, businessId],
   )

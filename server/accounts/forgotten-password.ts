@@ -2,11 +2,10 @@ import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { changePassword } from './account-changes'
 import { type Steps, takeStep } from './anonymous-sessions'
-import { forgetTries } from './attempts'
 import { isProved } from './codes'
 import { hashPassword } from './passwords'
 import { openSession } from './sessions'
-import { type Account, accountsNamed, type Credentials, signInLock } from './sign-in'
+import { type Account, accountsNamed, type Credentials, forgetWrongPasswords } from './sign-in'
 import { proveNumber } from './verified-numbers'
 
 /** Replaces a password for who has proved, in this session, to own the number or mail address stored with the account. */
@@ -23,7 +22,7 @@ export async function replaceForgottenPassword(system: System, session: string |
     return account.id
   })
   if (!userId) throw new Refusal(422, 'Please verify the mobile number or email address of this account first.')
-  await forgetTries(db, signInLock(credentials))
+  await forgetWrongPasswords(db, credentials)
   return openSession(db, userId)
 }
 

@@ -11,16 +11,49 @@ const cost = { N: 2 ** 14, r: 8, p: 5 }
 export async function hashPassword(password: string): Promise<string> {
   if (password.length < 6) throw new Refusal(422, 'A password needs at least 6 characters.')
   const salt = randomBytes(16)
-  const key = await deriveKey(password, salt, cost)
+  const key = await inTurn(() => deriveKey(password, salt, cost))
   return ['scrypt', cost.N, cost.r, cost.p, salt.toString('base64url'), key.toString('base64url')].join('.')
 }
 
 /** Without a hash it takes as long and is false, so that nobody learns from the time whether an account exists. */
 export async function isPassword(password: string, hash: string | null | undefined): Promise<boolean> {
-  const [, N, r, p, salt, key] = (hash ?? noHash).split('.')
-  const expected = Buffer.from(key, 'base64url')
+  return (await matches(password, hash ?? noHash)) && Boolean(hash)
+}
+
+const comparisons = new Map<string, Promise<boolean>>()
+const mostComparisons = 20
+
+/** Many phones may use one login at the same moment: they share the work. */
+function matches(password: string, hash: string): Promise<boolean> {
+  const name = JSON.stringify([hash, password])
+  const known = comparisons.get(name)
+  if (known) return known
+  if (comparisons.size >= mostComparisons) throw new Refusal(429, 'Please try again in a moment.')
+  const comparison = inTurn(() => compare(password, hash)).finally(() => comparisons.delete(name))
+  comparisons.set(name, comparison)
+  return comparison
+}
+
+async function compare(password: string, hash: string): Promise<boolean> {
+  const [, N, r, p, salt, key] = hash.split('.')
   const found = await deriveKey(password, Buffer.from(salt, 'base64url'), { N: Number(N), r: Number(r), p: Number(p) })
-  return timingSafeEqual(found, expected) && Boolean(hash)
+  return timingSafeEqual(found, Buffer.from(key, 'base64url'))
+}
+
+const waiting: (() => void)[] = []
+let free = 2
+
+/** Node has four threads for such work, which also compress the answers to everybody else: passwords get half of them. */
+async function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+  if (free > 0) free--
+  else await new Promise<void>((begin) => waiting.push(begin))
+  try {
+    return await work()
+  } finally {
+    const next = waiting.shift()
+    if (next) next()
+    else free++
+  }
 }
 
 const noHash = ['scrypt', cost.N, cost.r, cost.p, 'AAAA', Buffer.alloc(32).toString('base64url')].join('.')

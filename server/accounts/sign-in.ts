@@ -2,7 +2,7 @@ import type { Db } from 'server/db'
 import { plainNumber } from 'server/outbox/countries'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
-import { countTry, forgetTries } from './attempts'
+import { countTry, forgetTries, spentLimit } from './attempts'
 import { isPassword } from './passwords'
 import { openSession } from './sessions'
 
@@ -11,6 +11,8 @@ export interface Credentials {
   /** The login name. With the handle for people without a business: the mobile number. */
   employeeName: string
   password: string
+  /** Where the request came from. */
+  address: string
 }
 
 /** An account that may sign in, as far as its password is right. */
@@ -26,25 +28,47 @@ export interface Account {
 /** People without a business sign in under this handle. No business can take it. */
 export const handleWithoutBusiness = 'brixholm'
 
-const wrongPasswords = { tries: 10, seconds: 15 * 60, fromLast: true }
+const minute = 60
+
+/**
+ * How many wrong passwords are taken. Somebody elsewhere must not lock a person out, so most tries count for name and address
+ * together. Right ones never count: one address may be that of a gate with all its guards.
+ */
+const wrongPasswords = (credentials: Credentials) => [
+  { name: nameAtAddress(credentials), tries: 10, seconds: 15 * minute, fromLast: true, wait: '15 minutes' },
+  { name: nameAnywhere(credentials), tries: 200, seconds: 60 * minute, wait: 'an hour' },
+  { name: `sign in from ${credentials.address}`, tries: 120, seconds: minute, wait: 'a minute' },
+]
+
+const nameAnywhere = ({ bxhandle, employeeName }: Credentials) =>
+  `sign in ${bxhandle.trim().toLowerCase()} ${employeeName.trim().toLowerCase()}`
+
+const nameAtAddress = (credentials: Credentials) => `${nameAnywhere(credentials)} from ${credentials.address}`
 
 /** Returns the id of the new session. `onlyBusiness` keeps out everybody else, with the same words as a wrong password. */
 export async function signIn(system: System, credentials: Credentials, onlyBusiness?: number): Promise<string> {
   const { db } = system
-  const lock = signInLock(credentials)
-  // Counted before the password is looked at, so that many tries at the same moment count too.
-  if (!(await countTry(db, lock, wrongPasswords))) throw new Refusal(429, 'Too many wrong tries. Please wait 15 minutes.')
+  const limits = wrongPasswords(credentials)
+  const refuseLocked = async () => {
+    const spent = await spentLimit(db, limits)
+    if (spent) throw new Refusal(429, `Too many wrong tries. Please wait ${spent.wait}.`)
+  }
+  await refuseLocked()
   const account = await accountWithPassword(db, credentials)
   if (!account || (onlyBusiness !== undefined && account.businessId !== onlyBusiness)) {
+    for (const limit of limits) await countTry(db, limit.name, limit)
     throw new Refusal(422, 'Brixholm Handle, Employee Id or Password is wrong.')
   }
-  await forgetTries(db, lock)
+  // Many tries at the same moment count too: the right one among them comes too late.
+  await refuseLocked()
+  await forgetTries(db, nameAtAddress(credentials))
   return openSession(db, account.id)
 }
 
-/** The name under which wrong passwords are counted. */
-export const signInLock = ({ bxhandle, employeeName }: Credentials) =>
-  `sign in ${bxhandle.trim().toLowerCase()} ${employeeName.trim().toLowerCase()}`
+/** After a new password: what was tried before says nothing about it. */
+export async function forgetWrongPasswords(db: Db, credentials: Credentials) {
+  for (const name of [nameAtAddress(credentials), nameAnywhere(credentials)]) await forgetTries(db, name)
+}
 
 async function accountWithPassword(db: Db, credentials: Credentials): Promise<Account | undefined> {
   const accounts = await accountsNamed(db, credentials.bxhandle, credentials.employeeName)

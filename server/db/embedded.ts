@@ -2,6 +2,7 @@ import { fsyncSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { PGlite, type PGliteOptions } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
+import { reasonOf, refuseWhenFull } from './data-folder'
 import { type Engine, numberParsers } from './engine'
 import { lockFolder } from './folder-lock'
 import { keepHouse } from './housekeeping'
@@ -17,19 +18,25 @@ interface EmbeddedOptions {
 export async function openEmbedded({ folder, copyOf }: EmbeddedOptions): Promise<Engine & { copy(): Promise<Blob> }> {
   const unlock = folder && lockFolder(folder)
   const pglite = await PGlite.create({ ...(folder ? durable(folder) : {}), loadDataDir: copyOf, parsers: numberParsers }).catch(
-    (failure) => {
+    async (failure) => {
       if (unlock) unlock()
-      throw failure
+      throw folder ? await reasonOf(failure, folder) : failure
     },
   )
   const endHousekeeping = keepHouse(pglite)
+  const queryOn =
+    (on: Pick<PGlite, 'query'>) =>
+    async <Row>(sql: string, values?: unknown[]) => {
+      if (folder) refuseWhenFull(folder, sql)
+      return (await on.query<Row>(sql, values)).rows
+    }
   return {
-    query: async <Row>(sql: string, values: unknown[]) => (await pglite.query<Row>(sql, values)).rows,
+    query: queryOn(pglite),
     transaction: (work) =>
       pglite
         .transaction((transaction) =>
           work({
-            query: async <Row>(sql: string, values?: unknown[]) => (await transaction.query<Row>(sql, values)).rows,
+            query: queryOn(transaction),
             async script(sql) {
               await transaction.exec(sql)
             },

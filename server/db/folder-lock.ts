@@ -66,5 +66,7 @@ function read(file: string): string {
 
 function inUse(folder: string, found: string): Error {
   const pid = Number.parseInt(found, 10)
-  return new Error(`The data folder ${folder} is in use by another server (process ${pid}). Stop it, or set DATA_DIR to another folder.`)
+  return new Error(
+    `The data folder ${folder} is in use by another server (process ${pid}). Stop it first. A second server needs a DATA_DIR of its own.`,
+  )
 }

@@ -6,7 +6,9 @@ export async function openPostgres(url: string): Promise<Engine> {
   const pool = new pg.Pool({
     connectionString: url,
     types: { getTypeParser },
-    onConnect: (client) => client.query("set timezone to 'UTC'"), // as in the embedded engine
+    keepAlive: true,
+    // The time zone is that of the embedded engine. A server that hangs in a transaction must not hold its locks for ever.
+    onConnect: (client) => client.query("set timezone to 'UTC'; set idle_in_transaction_session_timeout to '60s'"),
   })
   // Without a listener a restart of PostgreSQL would end this process. The pool replaces the lost connection.
   pool.on('error', (failure) => console.error('Lost an idle database connection:', failure.message))

@@ -94,6 +94,29 @@ describe.each(testEngines)('accounts on %s', (engine) => {
     expect(answers.map(({ status }) => status).sort()).toEqual([200, 422])
   })
 
+  it('counts wrong passwords where they come from, and right ones nowhere', async () => {
+    await test.signUp('gate')
+    const enter = async (password: string, address: string) => {
+      const payload = { bxhandle: 'gate', employeeName: 'boss', password }
+      const headers = { 'x-forwarded-for': address }
+      return (await test.server.inject({ method: 'POST', url: '/dologin', headers, payload })).statusCode
+    }
+    const guesses = ['2001:db8::1', '2001:db8::2', '2001:db8:0:0:5::1'].flatMap((address) => Array(4).fill(address))
+    const answers = []
+    for (const address of guesses) answers.push(await enter('guess', address))
+    expect(answers).toEqual([...Array(10).fill(422), 429, 429])
+    expect(await enter('secret-1', '2001:db8::9')).toBe(429)
+    expect(await Promise.all(Array.from({ length: 30 }, () => enter('secret-1', '198.51.100.1')))).toEqual(Array(30).fill(200))
+  })
+
+  it('forgets a pause that a clock which ran ahead has written', async () => {
+    await forgetPauses()
+    const ask = () => test.client().post('/acceptMedium', { mediumInfo: 'clock@example.com', medium: 'email' })
+    expect([(await ask()).status, (await ask()).status]).toEqual([200, 429])
+    await test.system.db.rows(`update directory.attempts set expires_at = expires_at + interval '1 year'`)
+    expect((await ask()).status).toBe(200)
+  })
+
   it('takes no code after five wrong ones, and none from another session', async () => {
     await forgetPauses()
     const [client, stranger] = [test.client(), test.client()]
@@ -246,7 +269,7 @@ describe.each(testEngines)('accounts on %s', (engine) => {
       expect(await seen(route, one.businessId)).toEqual({ result: [], rowCount: 0 })
       expect(await seen(route, 987654)).toEqual({ result: [], rowCount: 0 })
     }
-    const partner = { customFields: { bxhandle: ' Other-Firm', groups: ['customers'] } }
+    const partner = { partnerBusinessId: other.businessId, customFields: { groups: ['customers'] } }
     await test.system.db.rows(
       "insert into applications.docs (id, owner_business_id, type, attributes) values (777777, $1, 'partners', $2)",
       [one.businessId, JSON.stringify(partner)],

@@ -163,12 +163,24 @@ describe.each(testEngines)('contacts, groups and devices on %s', (engine) => {
     expect(test.messages().at(-1)?.text).toContain('"green-mill"')
   })
 
+  it('leaves the account of a number to its owner, whatever a business does with the number', async () => {
+    const [inviting, other] = [await test.signUp('inviting-first'), await test.signUp('grabbing')]
+    const number = { name: 'Kiran', mobile: '9000066666' }
+    await inviting.apply('addressbook', 'createTeamMember', null, number)
+    const accounts = () =>
+      test.system.db.rows(`select id, business_id, disabled from directory.users where mobile = '9000066666' order by id`)
+    const [own] = await accounts()
+    const [account] = await other.apply('addressbook', 'createAccount', null, number)
+    const [source] = await other.list('addressbook', { type: 'accounts', name: 'grabbing Ltd' })
+    await other.apply('addressbook', 'applyBusinessSettings', null, { srcAccount: [source.id], targetAccount: [account.id] })
+    const [member] = await other.apply('addressbook', 'createTeamMember', null, number)
+    expect(await other.apply('addressbook', 'teamActivate', member.id)).toMatchObject([{ status: 'accepted' }])
+    expect(await accounts()).toEqual([own, expect.anything(), expect.anything()])
+  })
+
   it('offers the folders that a partner gets', async () => {
     const [boss, partner] = [await test.signUp('publisher'), await test.signUp('reader')]
-    await test.system.db.rows(
-      `insert into applications.docs (id, owner_business_id, type, attributes) values (nextval('applications.ids'), $1, 'partners', $2)`,
-      [boss.businessId, JSON.stringify({ customFields: { bxhandle: 'reader', groups: ['customers'] } })],
-    )
+    await boss.apply('partners', 'create', null, { name: 'Reader', bxhandle: 'reader', groups: ['customers'] })
     const [account] = await boss.apply('addressbook', 'createAccount', null, { name: 'Reader' })
     await test.system.db.rows(`update applications.addressbook set attributes = attributes || $2 where id = $1`, [
       account.id,

@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { textsIn, wholeList } from 'server/body'
 import { commonLists } from 'server/records/common-lists'
+import { unreadable } from 'server/refusal'
 import type { System } from 'server/system'
 import { perMinute } from './rate'
 
@@ -9,7 +10,7 @@ export function openRoutes(server: FastifyInstance, { config }: System) {
   server.post('/common/getMinSupportedAppVersion', async () => ({ minSupportedAppVersion: config.minAppVersion }))
 
   server.post('/client-errors', perMinute(20), async ({ body }) => {
-    console.warn('A client reports:', (JSON.stringify(body) ?? '').slice(0, 2048))
+    console.warn('A client reports:', textOf(body).slice(0, 2048))
     return {}
   })
 
@@ -22,6 +23,15 @@ export function openRoutes(server: FastifyInstance, { config }: System) {
   }))
 
   server.get('/js/fileCache.json', async () => ({}))
+}
+
+function textOf(body: unknown): string {
+  try {
+    return JSON.stringify(body) ?? ''
+  } catch {
+    // It has thousands of levels.
+    throw unreadable()
+  }
 }
 
 /** Small answers for people who are signed in. */

@@ -17,6 +17,8 @@ export function pagePolicy({ gpsServerUrl, tileServerUrl }: Config): FastifyHelm
         upgradeInsecureRequests: null,
       },
     },
+    // The firm may have other sites under its address, which know no https.
+    strictTransportSecurity: { includeSubDomains: false },
     // Tile servers serve only who tells where he comes from.
     referrerPolicy: { policy: 'strict-origin-when-cross-origin' },
   }

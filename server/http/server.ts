@@ -44,14 +44,17 @@ const signedInFamilies: RouteFamily[] = [
 ]
 
 const megabyte = 1024 * 1024
+const minute = 60_000
 
 export async function createServer(system: System): Promise<FastifyInstance> {
   const { config } = system
   // Only a proxy on a private address is believed about the client's address and protocol.
-  const server = Fastify({ bodyLimit: 2 * megabyte, trustProxy: 'loopback,linklocal,uniquelocal' })
+  const trustProxy = 'loopback,linklocal,uniquelocal'
+  // Ends connections on which nothing moves. A large upload on a slow line goes on.
+  const server = Fastify({ bodyLimit: 2 * megabyte, trustProxy, connectionTimeout: 5 * minute })
   server.setErrorHandler((error: FastifyError | Refusal, request, reply) => {
     const { status, message } = answerTo(error)
-    if (status >= 500) console.error(request.method, request.routeOptions.url, error.stack)
+    if (status >= 500) console.error(request.method, request.routeOptions.url, error instanceof Refusal ? message : error.stack)
     reply.code(status).send({ message })
   })
   readJsonBodies(server)

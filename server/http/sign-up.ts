@@ -6,6 +6,7 @@ import { beginSignUp, finishSignUp } from 'server/provisioning/sign-up'
 import type { System } from 'server/system'
 import { perMinute } from './rate'
 import { answerSession, handOver, sessionId } from './session-header'
+import { credentialsIn } from './sign-in'
 
 /** The steps of a sign-up and of a forgotten password. Open to everybody; an anonymous session binds them together. */
 export function signUpRoutes(server: FastifyInstance, system: System) {
@@ -34,7 +35,6 @@ export function signUpRoutes(server: FastifyInstance, system: System) {
   })
 
   server.post('/setPassword', perMinute(30), async (request, reply) => {
-    const credentials = textsIn(request.body, 'bxhandle', 'employeeName', 'password')
-    return answerSession(system, reply, await replaceForgottenPassword(system, sessionId(request), credentials))
+    return answerSession(system, reply, await replaceForgottenPassword(system, sessionId(request), credentialsIn(request)))
   })
 }

@@ -44,7 +44,7 @@ describe('a folder that is shared with a partner', () => {
       },
     })
     ;[customer] = await store(test, owner.businessId, 'customers', [{ name: 'Mill', customFields: { city: 'Pune', account: '0012' } }])
-    await store(test, owner.businessId, 'partners', [{ name: 'Partner', customFields: { bxhandle: 'PARTNER', groups: ['buyers'] } }])
+    await owner.apply('partners', 'create', null, { name: 'Partner', bxhandle: 'PARTNER', groups: ['buyers'] })
     await store(test, owner.businessId, 'orders1', [{ createdBy: owner.employeeId, customFields: { note: 'internal' } }])
   })
   afterAll(() => test.close())
@@ -71,6 +71,17 @@ describe('a folder that is shared with a partner', () => {
     for (const doctypeId of ['customers', 'employees', 'partners', 'addressbook']) {
       expect(await partner.list(doctypeId, { targetBusinessId: owner.businessId })).toBe('422 This folder does not exist.')
     }
+  })
+
+  it('goes with the partner, whatever handle he takes, and not with his old one', async () => {
+    expect(await owner.apply('partners', 'create', null, { name: 'Typo', bxhandle: 'partnr' })).toBe(
+      '422 There is no business with this handle.',
+    )
+    const rename = { doctypeId: 'businesses', txnId: 'edit', id: partner.businessId, userInput: { bxhandle: 'renamed' } }
+    expect((await partner.post('/businesses/applyTransaction', rename)).body).toMatchObject([{ bxhandle: 'renamed' }])
+    const stranger = await test.signUp('partner')
+    expect(await stranger.list(folder())).toBe('422 This folder does not exist.')
+    expect(await partner.list(folder())).toHaveLength(1)
   })
 
   it('is closed as soon as the owner ends it', async () => {

@@ -72,8 +72,7 @@ export async function giveBackFolder(change: Change, { id, targetBusinessId }: R
 async function partnersOf(db: Db, owner: number): Promise<Partner[]> {
   const partners = await db.rows<{ businessId: number; groups: string[] | null }>(
     `select distinct on (b.id) b.id as "businessId", p.attributes -> 'customFields' -> 'groups' as groups
-     from applications.docs p join directory.businesses b
-       on lower(b.handle) = lower(trim(p.attributes -> 'customFields' ->> 'bxhandle'))
+     from applications.docs p join directory.businesses b on b.id = vyx_number(p.attributes ->> 'partnerBusinessId')
      where p.owner_business_id = $1 and p.type = 'partners' and p.deleted_at is null and b.id <> $1 and not b.disabled
      order by b.id, p.id`,
     [owner],

@@ -9,7 +9,7 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 
 /** Values that a form could hold, by the type of the field. */
 const sampleValues: Record<string, (field: FieldDef) => unknown> = {
-  text: () => 'a',
+  text: ({ id }) => (id === 'bxhandle' ? 'northgate' : 'a'),
   textarea: () => 'a',
   tel: () => '9800000001',
   number: () => 3,

@@ -2,7 +2,7 @@ import type { FieldDef, TxnDef } from 'core/lib/vyx-doctypes'
 import { testEngines } from 'server/db/testing'
 import { openTestServer, type TestClient, type TestServer } from 'server/http/testing'
 import { configure, joinAs, store } from 'server/records/testing'
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 
 const isAdmin = 'env.employee.groups contains "admin"'
 const isTeam = 'env.employee.groups contains "team"'
@@ -277,6 +277,20 @@ describe.each(testEngines)('transactions on records on %s', (engine) => {
       {},
     ])
     expect(await send(request(1702))).toHaveLength(1)
+  })
+
+  it('let others in between where a long batch may arrive twice', async () => {
+    const request = { doctypeId: 'visits', txnId: 'create', id: null, userInput: { attributes: { customFields: { rate: 1 } } } }
+    const transactions = vi.spyOn(test.system.db, 'transaction')
+    const countFor = async (numbered: boolean) => {
+      transactions.mockClear()
+      const batch = Array.from({ length: 201 }, (_, index) => ({ ...request, reqId: numbered ? 8000 + index : undefined }))
+      const { body } = await boss.post('/txn/apply', batch)
+      expect([body.length, body.at(-1).status]).toEqual([202, 'ok'])
+      return transactions.mock.calls.length
+    }
+    expect([await countFor(true), await countFor(false)]).toEqual([3, 1])
+    transactions.mockRestore()
   })
 
   it('keep texts that PostgreSQL cannot store out of its way', async () => {

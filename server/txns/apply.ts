@@ -2,6 +2,7 @@
  * Runs posted transactions: one, or a batch of them, in one database transaction. Each request takes the same steps: its
  * records are locked, the right is tested on them, and the functions that the folder names do the work.
  */
+import { isPlainObject } from 'core/utils/vyx-utility/members'
 import type { Session } from 'server/accounts/sessions'
 import { inTurns } from 'server/records/rule-budget'
 import { ourFault, Refusal } from 'server/refusal'
@@ -29,12 +30,37 @@ interface Refused {
   err: string
 }
 
+const mostRequests = 20_000
+/** The embedded database serves one transaction at a time. In between it serves everybody else. */
+const portion = 100
+
 /** The good requests of a batch stay, the others answer null. A last element tells what was refused. */
 export async function applyBatch(system: System, session: Session, bodies: unknown[], usualFolder?: string): Promise<unknown[]> {
+  if (bodies.length > mostRequests) throw new Refusal(413, 'This is too much to send at once.')
   const read = requestReader(system, session, usualFolder)
   const requests: (TxnRequest | Error)[] = []
   for await (const [, body] of inTurns(bodies)) requests.push(await read(body).catch((failure: Error) => failure))
 
+  const size = !system.config.databaseUrl && bodies.every(mayArriveTwice) ? portion : bodies.length
+  const answered: unknown[] = []
+  const refused: Refused[] = []
+  for (let start = 0; start < bodies.length; start += size) {
+    const done = await applyTogether(system, session, requests.slice(start, start + size), bodies.slice(start, start + size))
+    answered.push(...done.answered)
+    refused.push(...done.refused)
+  }
+  return [...answered, statusOf(refused, bodies.length)]
+}
+
+/** When the server dies after some portions, the client sends all of them again. */
+const mayArriveTwice = (body: unknown) => isPlainObject(body) && (body.reqId ?? null) !== null
+
+interface Applied {
+  answered: unknown[]
+  refused: Refused[]
+}
+
+function applyTogether(system: System, session: Session, requests: (TxnRequest | Error)[], bodies: unknown[]): Promise<Applied> {
   return inTransaction(system, session, async (workshop) => {
     const refused: Refused[] = []
     await workshop.prepare(requests.filter((request): request is TxnRequest => !(request instanceof Error)))
@@ -49,7 +75,7 @@ export async function applyBatch(system: System, session: Session, bodies: unkno
       const rows = await answer()
       answered.push(rows.length > 1 ? rows : (rows[0] ?? null))
     }
-    return [...answered, statusOf(refused, bodies.length)]
+    return { answered, refused }
   })
 }
 

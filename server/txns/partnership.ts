@@ -5,6 +5,7 @@ import { unknownPassword } from 'server/accounts/passwords'
 import { idIn, textsIn } from 'server/body'
 import type { Db } from 'server/db'
 import { notify } from 'server/notifications'
+import { withoutLinks } from 'server/outbox/without-links'
 import { startBusiness } from 'server/provisioning'
 import type { StoredRecord } from 'server/records/stored-record'
 import { Refusal } from 'server/refusal'
@@ -12,7 +13,7 @@ import { offerFolders } from 'server/settings/offers'
 import type { System } from 'server/system'
 import { type Firm, rule } from './firm'
 import { editRecords } from './record-changes'
-import { accountOfNumber, numberOf, sendLater } from './team'
+import { numberOf, sendLater } from './team'
 import type { TxnRun } from './txn-run'
 
 export async function publishFolders({ system, db, session, records }: TxnRun) {
@@ -72,7 +73,7 @@ async function addPartner(system: System, db: Db, owner: number, partner: number
 
 /** Gives an account without a business one of its own, with the same folders as the caller's. */
 async function startBusinessFor(txn: TxnRun): Promise<StoredRecord[]> {
-  const { system, db, folder, input } = txn
+  const { system, db, folder, store, input } = txn
   const [source] = await pickedContact(txn, input.srcAccount)
   const [target] = await pickedContact(txn, input.targetAccount)
   const own = folder.ownerBusinessId
@@ -81,14 +82,15 @@ async function startBusinessFor(txn: TxnRun): Promise<StoredRecord[]> {
   const number = numberOf(target)
   if (!number.mobile) throw new Refusal(422, `"${target.name}" needs a mobile number, by which its administrator signs in.`)
 
-  const person = await accountOfNumber(db, number)
+  // A login of its own: what belongs to the number stays with its owner.
+  const [id] = await store.drawIds(1)
   const name = String(target.name)
-  const administrator = { id: person.id, name: number.mobile, ...number, passwordHash: person.hasPassword ? undefined : unknownPassword() }
+  const administrator = { id, name: number.mobile, ...number, passwordHash: unknownPassword() }
   const copyOf = { businessId: own, settings: folder.args.bsettings ?? {} }
-  const { id, handle } = await startBusiness(system, db, { name, administrator, copyOf })
-  const text = `"${name}" has a business on Brixholm now. Sign in at ${system.config.publicUrl} with the Brixholm Handle "${handle}" and this number as Employee Id. "Forgot password?" gives you a password.`
-  sendLater(txn, number, 'Your business', text)
-  return editRecords({ ...txn, records: [target], input: {} }, { attributes: { businessId: id } })
+  const business = await startBusiness(system, db, { name, administrator, copyOf })
+  const text = `"${withoutLinks(name)}" has a business on Brixholm now. Sign in at ${system.config.publicUrl} with the Brixholm Handle "${business.handle}" and this number as Employee Id. "Forgot password?" gives you a password.`
+  await sendLater(txn, number, 'Your business', text)
+  return editRecords({ ...txn, records: [target], input: {} }, { attributes: { businessId: business.id } })
 }
 
 async function pickedContact({ store, folder }: TxnRun, picked: unknown): Promise<StoredRecord[]> {

@@ -75,7 +75,7 @@ describe('where a firm lets everybody edit, create and delete employees', () => 
 
   it('the administrators of a partner are strangers', async () => {
     const partner = await test.signUp('partner')
-    await store(test, boss.businessId, 'partners', [{ name: 'Partner', customFields: { bxhandle: 'partner', groups: ['customers'] } }])
+    await boss.apply('partners', 'create', null, { name: 'Partner', bxhandle: 'partner', groups: ['customers'] })
     const shared = Object.fromEntries(['edit', 'view', 'list'].map((id) => [id, { sharedGroups: ['customers'] }]))
     await settings('edit', { edits: { [`${place}.txn`]: shared } })
     const edit = (values: object) => partner.apply(`employees__${boss.businessId}`, 'edit', ravi.employeeId, values)

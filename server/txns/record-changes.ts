@@ -14,6 +14,7 @@ import { isEmpty, labelOf, pickedFolder } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 import { computeFields, formFields, judgeFields, runActions, subjectOf, wholeRecord, withDefaults } from './computing'
 import { type Changes, mergeChanges, readChanges } from './input'
+import { findPartners } from './partner-businesses'
 import { guardPeople } from './people-guard'
 import { dropComputed, refuseInvalid, refuseLocked } from './rules'
 import type { RecordRun } from './txn-run'
@@ -175,7 +176,8 @@ function picksOf(field: FieldDef, value: unknown): [picker: FieldDef, ids: (numb
 async function keep(txn: RecordRun, rows: RecordRow[]): Promise<StoredRecord[]> {
   const { store, folder } = txn
   const lastModified = new Date().toISOString()
-  const kept = (await guardPeople(txn, rowsOf(txn), rows)).map((row) => ({ ...row, lastModified }))
+  const guarded = await guardPeople(txn, rowsOf(txn), rows)
+  const kept = (await findPartners(txn, rowsOf(txn), guarded)).map((row) => ({ ...row, lastModified }))
   for (const row of kept) store.put(folder, row)
   const constraints = folder.row?.constraints?.trim()
   if (constraints) {

@@ -1,8 +1,10 @@
 /** How people come into a business and leave it: invited by their mobile number, accepted by themselves. */
 import { disableAccounts, enableAccounts } from 'server/accounts/account-changes'
+import { countTry } from 'server/accounts/attempts'
 import type { Db } from 'server/db'
 import { notify } from 'server/notifications'
 import { india, plainNumber } from 'server/outbox/countries'
+import { withoutLinks } from 'server/outbox/without-links'
 import type { StoredRecord } from 'server/records/stored-record'
 import { Refusal } from 'server/refusal'
 import { type Firm, firmOf, rule } from './firm'
@@ -62,7 +64,8 @@ export async function activateTeam(txn: TxnRun) {
 async function addByAdministrator(txn: TxnRun, member: StoredRecord): Promise<number> {
   const account = (await accountsOf(txn.db, numberOf(member))).find(({ businessId }) => businessId === null)
   if (account?.hasPassword) throw new Refusal(422, `${member.name} has to accept the invitation himself.`)
-  const userId = account?.id ?? (await txn.store.drawIds(1))[0]
+  // The account of the number stays with its owner: another business may have invited him there.
+  const [userId] = await txn.store.drawIds(1)
   await addEmployee(firmOf(txn), member, userId)
   return userId
 }
@@ -99,23 +102,29 @@ export async function inviteMember(txn: TxnRun, member: StoredRecord) {
   const number = numberOf(member)
   if (!number.mobile) return
   const known = await accountsOf(db, number)
-  if (known.length === 0) await accountOfNumber(db, number)
   const from = { id: folder.ownerBusinessId, name: session.env.businessName }
   const attributes = { businessId: from.id, addressbookId: member.id }
   // A number that nobody has proved gets its news when somebody does.
   const proved = known.filter(({ isVerified }) => isVerified).map(({ id }) => ({ userId: id }))
+  if (proved.length === 0) await openAccountOf(db, number)
   await notify(system, db, { type: 'inviteTeamMember', from, attributes }, proved.length > 0 ? proved : [number])
 
   const way =
     proved.length > 0
       ? ''
       : ' Your Brixholm Handle is "brixholm" and your Employee Id this number; "Forgot password?" gives you a password.'
-  const text = `${from.name} invites you to join its team. Sign in at ${system.config.publicUrl} to answer.${way}`
-  sendLater(txn, number, 'Invitation', text)
+  const text = `${withoutLinks(from.name ?? '')} invites you to join its team. Sign in at ${system.config.publicUrl} to answer.${way}`
+  await sendLater(txn, number, 'Invitation', text)
 }
 
-/** Sends a text message once everything is stored. */
-export function sendLater({ system, afterCommit }: TxnRun, { mobile, mobileCountryId }: MobileNumber, subject: string, text: string) {
+const invitationsPerDay = { tries: 300, seconds: 24 * 3600 }
+
+/** Invites a number by a text message, once everything is stored. */
+export async function sendLater(txn: TxnRun, { mobile, mobileCountryId }: MobileNumber, subject: string, text: string) {
+  const { system, db, folder, afterCommit } = txn
+  if (!(await countTry(db, `invitations of ${folder.ownerBusinessId}`, invitationsPerDay))) {
+    throw new Refusal(429, '300 people were invited today. Please go on tomorrow.')
+  }
   afterCommit(() => system.outbox.send({ medium: 'mobile', to: mobile, countryId: mobileCountryId, subject, text }))
 }
 
@@ -129,13 +138,12 @@ export function numberOf({ mobile, mobileCountryId }: StoredRecord) {
   return { mobile: plainNumber(String(mobile ?? ''), country), mobileCountryId: country }
 }
 
-/** The account that the owner of the number has outside of all businesses. It is made when he has none. */
-export async function accountOfNumber(db: Db, number: MobileNumber): Promise<Account> {
+/** Outside of all businesses the owner of a number has an account, to which invitations come. */
+async function openAccountOf(db: Db, number: MobileNumber) {
   await db.rows(
     `insert into directory.users (id, mobile, mobile_country_id) values (nextval('applications.ids'), $1, $2) on conflict do nothing`,
     [number.mobile, number.mobileCountryId],
   )
-  return (await accountsOf(db, number)).find(({ businessId }) => businessId === null)!
 }
 
 /** Accounts that the owner of the number can use. */

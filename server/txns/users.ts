@@ -99,8 +99,8 @@ export const userFunctions: Record<string, SystemFunction> = {
     return [{ id: session.userId }]
   },
 
-  /** As at the front door: wrong tries are counted under the same name. */
-  async vyx_users_txn_authenticate({ system, row, input }) {
+  /** As at the front door, where each caller is an address of his own. */
+  async vyx_users_txn_authenticate({ system, session, row, input }) {
     const { db } = system
     const [account] = await db.rows<{ bxhandle: string | null; employeeName: string }>(
       `select b.handle as bxhandle, coalesce(u.login_name, u.mobile, '') as "employeeName"
@@ -109,7 +109,8 @@ export const userFunctions: Record<string, SystemFunction> = {
     )
     const { password } = textsIn(input, 'password')
     const { bxhandle, employeeName } = account
-    await endSession(db, await signIn(system, { bxhandle: bxhandle ?? handleWithoutBusiness, employeeName, password }))
+    const credentials = { bxhandle: bxhandle ?? handleWithoutBusiness, employeeName, password, address: `session of ${session.userId}` }
+    await endSession(db, await signIn(system, credentials))
     return [{ id: row!.id }]
   },
 }
