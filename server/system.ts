@@ -4,6 +4,7 @@ import type { Config } from './config'
 import type { Db } from './db'
 import { createFiles, type Files } from './files'
 import { createOutbox, type Outbox } from './outbox'
+import { createRuns, type Runs } from './runs'
 import { createSettings, type Settings } from './settings'
 import { type Author, type Firm, inFirm } from './txns/firm'
 
@@ -16,6 +17,7 @@ export interface System {
   files: Files
   outbox: Outbox
   progress: Progress
+  runs: Runs
   /** Works with the records of a firm, where nobody has posted a transaction. */
   inFirm<Result>(businessId: number, work: (firm: Firm) => Promise<Result>, author: Author): Promise<Result>
 }
@@ -29,6 +31,7 @@ export function createSystem(config: Config, db: Db): System {
     files: createFiles(config, db),
     outbox: createOutbox(config),
     progress: createProgress(db),
+    runs: createRuns(db),
     inFirm: (businessId, work, author) => inFirm(system, businessId, work, author),
   }
   return system

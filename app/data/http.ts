@@ -1,4 +1,5 @@
 import type { Services } from 'app/services'
+import { readList } from './streamed'
 
 /** Every request to the server. */
 export interface Http {
@@ -6,12 +7,18 @@ export interface Http {
   get<Reply>(path: string, options?: RequestOptions): Promise<Reply>
   /** A route such as "/txn/list", or a full address. Rejects with a `RequestError` only. */
   post<Reply>(route: string, body?: unknown, options?: RequestOptions): Promise<Reply>
+  /** The same for a long list. Its elements are handed on while the server still works. */
+  postStreamed(route: string, body: unknown, options: StreamOptions): Promise<void>
 }
 
 export interface RequestOptions {
   signal?: AbortSignal
   /** Milliseconds until the request is given up. A save has no limit: nobody would know whether it was stored. */
   timeout?: number
+}
+
+export interface StreamOptions extends Pick<RequestOptions, 'signal'> {
+  onElement(element: unknown): void
 }
 
 /** For requests that only read: `http.post('/txn/list', body, { timeout: readTimeout })`. */
@@ -40,15 +47,21 @@ const sessionKey = 'ODBSESSID'
 export function createHttp({ config, device, events, localStore }: Services): Http {
   return {
     get: (path, options) => request(path, { method: 'GET' }, { timeout: readTimeout, ...options }),
-    post(route, body = {}, options) {
-      if (device.info.isPhoneApp && !device.isOnline()) return Promise.reject(noAnswer())
-      const address = addressOf(route)
-      return request(address, { method: 'POST', headers: headersFor(address), body: JSON.stringify(body) }, options)
+    post: (route, body = {}, options) => post(route, body, options),
+    async postStreamed(route, body, { signal, onElement }) {
+      // What is left of a whole list is nothing, of a broken one something that cannot be read.
+      await post(route, body, { signal }, async ({ body: list }) => (list && (await readList(list, onElement)) ? '' : '['))
     },
   }
 
-  async function request<Reply>(address: string, init: RequestInit, options: RequestOptions = {}): Promise<Reply> {
-    const { reply, text } = await send(address, init, options)
+  async function post<Reply>(route: string, body: unknown, options?: RequestOptions, read?: ReadText): Promise<Reply> {
+    if (device.info.isPhoneApp && !device.isOnline()) throw noAnswer()
+    const address = addressOf(route)
+    return request(address, { method: 'POST', headers: headersFor(address), body: JSON.stringify(body) }, options, read)
+  }
+
+  async function request<Reply>(address: string, init: RequestInit, options: RequestOptions = {}, read?: ReadText): Promise<Reply> {
+    const { reply, text } = await send(address, init, options, read)
     keepSession(address, reply)
     const data = readBody(text)
     if (reply.ok && data !== undefined) return data as Reply
@@ -82,8 +95,13 @@ export function createHttp({ config, device, events, localStore }: Services): Ht
   }
 }
 
+/** How the text of a good answer is read. */
+type ReadText = (reply: Response) => Promise<string>
+
+const wholeText: ReadText = (reply) => reply.text()
+
 /** Joins the two ways to give up by hand: many phones do not know `AbortSignal.any` yet. */
-async function send(address: string, init: RequestInit, { signal, timeout }: RequestOptions) {
+async function send(address: string, init: RequestInit, { signal, timeout }: RequestOptions, read = wholeText) {
   const sending = new AbortController()
   const giveUp = () => sending.abort()
   const timer = timeout === undefined ? undefined : setTimeout(giveUp, timeout)
@@ -91,7 +109,7 @@ async function send(address: string, init: RequestInit, { signal, timeout }: Req
   signal?.addEventListener('abort', giveUp)
   try {
     const reply = await fetch(address, { ...init, signal: sending.signal })
-    return { reply, text: await reply.text() }
+    return { reply, text: await (reply.ok ? read : wholeText)(reply) }
   } catch {
     throw noAnswer(signal?.aborted)
   } finally {

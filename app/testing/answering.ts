@@ -13,5 +13,12 @@ export function answering(answers: Record<string, Answer>): Http & { asked: { ro
     const reply = typeof given === 'function' ? await given(body) : given
     return structuredClone(reply)
   }
-  return { asked, get: answer as Http['get'], post: answer as Http['post'] }
+  return {
+    asked,
+    get: answer as Http['get'],
+    post: answer as Http['post'],
+    async postStreamed(route, body, { onElement }) {
+      for (const element of (await answer(route, body)) as unknown[]) onElement(element)
+    },
+  }
 }

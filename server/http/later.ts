@@ -5,7 +5,6 @@ import { Refusal } from 'server/refusal'
 const later = [
   '/tracking/getExportUrl',
   '/reports/*',
-  '/exports/*',
   '/upload/*',
   '/downloadTemplate/*',
   '/scheduling/schedule',

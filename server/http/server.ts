@@ -9,6 +9,7 @@ import { deviceRegistration, pushRegistration } from './app-devices'
 import { appFiles } from './app-files'
 import { commonRoutes, openRoutes } from './common'
 import { environmentRoutes } from './environment'
+import { exportRoutes } from './exports'
 import { fileRoutes } from './files'
 import { healthRoutes } from './health'
 import { readJsonBodies } from './json-body'
@@ -36,6 +37,7 @@ const signedInFamilies: RouteFamily[] = [
   txnRoutes,
   mediaRoutes,
   printRoutes,
+  exportRoutes,
   pushRegistration,
   commonRoutes,
   settingsRoutes,

@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import type { System } from 'server/system'
-import { applyBatch, applyTxn } from 'server/txns/apply'
+import { applyBatch, applyTxn, isStreamed } from 'server/txns/apply'
+import { sendStreamed } from './streamed'
 
 const bodyLimit = 16 * 1024 * 1024
 
@@ -8,8 +9,14 @@ const bodyLimit = 16 * 1024 * 1024
 export function txnRoutes(server: FastifyInstance, system: System) {
   const routes = { '/txn/apply': undefined, '/devices/applyTransaction': 'devices' }
   for (const [path, usualFolder] of Object.entries(routes)) {
-    server.post(path, { bodyLimit }, ({ session, body }) =>
-      Array.isArray(body) ? applyBatch(system, session, body, usualFolder) : applyTxn(system, session, body, usualFolder),
-    )
+    server.post(path, { bodyLimit }, async (request, reply) => {
+      const { session, body } = request
+      if (Array.isArray(body)) return applyBatch(system, session, body, usualFolder)
+      const answer = await applyTxn(system, session, body, usualFolder)
+      if (!isStreamed(answer)) return answer
+      // Compressed, it would be held back until it is complete.
+      request.headers['x-no-compression'] = '1'
+      return sendStreamed(request, reply, answer)
+    })
   }
 }

@@ -9,13 +9,15 @@ import { ourFault, Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { isStillRunning } from './offline-requests'
 import { isOwnReminder, keepOwnReminder } from './own-reminder'
+import { refuseUnpermitted } from './permission'
 import { requestReader, type TxnRequest } from './txn-request'
 import { type Follower, isDeadlock, openWorkshop, type Workshop } from './workshop'
 
-/** Answers the changed records. `usualFolder` is meant where the request names none. */
+/** Answers the changed records, long work the elements of its answer. `usualFolder` is meant where the request names none. */
 export async function applyTxn(system: System, session: Session, body: unknown, usualFolder?: string): Promise<unknown> {
   if (isOwnReminder(body)) return keepOwnReminder(system, session, body)
   const request = await requestReader(system, session, usualFolder)(body)
+  if (request.functions.server.stream) return streamTxn(system, session, request)
   try {
     return await inTransaction(system, session, async (workshop) => workshop.answer(request, await workshop.run(request)))
   } catch (failure) {
@@ -23,6 +25,14 @@ export async function applyTxn(system: System, session: Session, body: unknown, 
     throw failure
   }
 }
+
+function streamTxn(system: System, session: Session, { folder, plan, input, functions }: TxnRequest): AsyncIterable<unknown> {
+  refuseUnpermitted(system, session, folder, plan, [])
+  return functions.server.stream!({ system, session, folder, input })
+}
+
+export const isStreamed = (answer: unknown): answer is AsyncIterable<unknown> =>
+  typeof answer === 'object' && answer !== null && Symbol.asyncIterator in answer
 
 interface Refused {
   title: string

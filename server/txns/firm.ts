@@ -18,14 +18,20 @@ import { booleanCondition } from 'server/records/rights'
 import type { StoredRecord } from 'server/records/stored-record'
 import { type RecordRow, recordColumns } from 'server/records/tables'
 import { Refusal } from 'server/refusal'
+import { entryOf, profileKey } from 'server/settings/tree'
 import type { System } from 'server/system'
 import { createRecord, deleteRecords, editRecords, type Given } from './record-changes'
 import { type TxnPlan, txnPlan } from './txn-plan'
 import type { RecordRun, TxnRun } from './txn-run'
 
 export interface Firm {
-  /** The records for which a rule holds, the oldest first, with those that they picked. */
-  find<Id extends FolderId>(folder: Id, rule?: string): Promise<RecordOf<Id>[]>
+  timezone: string
+  /** The profile of the business as a record: it has the fields of a partner. */
+  businessRow: StoredRecord
+  /** The records for which a rule holds, the oldest first, with those that they picked. Locked ones nobody else changes meanwhile. */
+  find<Id extends FolderId>(folder: Id, rule?: string, locked?: 'locked'): Promise<RecordOf<Id>[]>
+  /** Only their ids, or those of the records that they picked in a field: for what concerns thousands. */
+  findIds(folder: FolderId, rule: string, picker?: string): Promise<number[]>
   /** The steps that a form takes: defaults, computed fields, numbers, constraints. */
   create<Id extends FolderId>(folder: Id, values: FieldsOf<Id>, given?: Given): Promise<RecordOf<Id>>
   /** Also fields that are locked for people. */
@@ -90,12 +96,22 @@ function openFirm({ system, db, store, args, createdBy }: Premises): Firm {
   const opened = new Map<string, Folder>()
 
   return {
-    async find<Id extends FolderId>(folderId: Id, text?: string) {
+    timezone: args.env?.timezone ?? '',
+    businessRow: businessRowOf(args),
+    async find<Id extends FolderId>(folderId: Id, text?: string, isLocked?: 'locked') {
       const folder = folderNamed(folderId)
       await store.flush()
-      const rows = await readRows(folder, text)
+      const rows = await readRows<RecordRow>(folder, text, { isLocked: isLocked === 'locked' })
       await store.records.follow(folder, rows)
       return rows.map((row) => store.records.whole(folder, row) as RecordOf<Id>)
+    },
+    async findIds(folderId, text, picker) {
+      await store.flush()
+      const folder = folderNamed(folderId)
+      const rows = picker
+        ? await readRows<{ id: number[] }>(folder, text, { columns: `attributes -> 'customFields' -> $4::text as id`, values: [picker] })
+        : await readRows<{ id: number }>(folder, text, { columns: 'id' })
+      return [...new Set(rows.flatMap(({ id }) => id ?? []))]
     },
     async create<Id extends FolderId>(folderId: Id, values: FieldsOf<Id>, given?: Given) {
       const [created] = await createRecord(ownWork(folderId, 'create', [], values), { createdBy, ...given })
@@ -117,14 +133,19 @@ function openFirm({ system, db, store, args, createdBy }: Premises): Firm {
     return folder
   }
 
-  function readRows({ id, table }: Folder, text?: string): Promise<RecordRow[]> {
+  function readRows<Row>(
+    { id, table }: Folder,
+    text?: string,
+    { columns = recordColumns, values = [], isLocked = false }: { columns?: string; values?: unknown[]; isLocked?: boolean } = {},
+  ): Promise<Row[]> {
     const conditions = ['owner_business_id = $2', 'deleted_at is null', table.ofContacts ? '$3::text is not null' : 'type = $3']
     if (text) conditions.push(`(${booleanCondition(doctypes, args, id, text)})`)
     const { userId, groups, role } = args.env ?? {}
-    return db.rows<RecordRow>(
-      `select ${recordColumns} from ${table.name}, (select $1::jsonb as env) as caller
-       where ${conditions.join(' and ')} order by ${table.named ? 'creation_date, id' : 'id'}`,
-      [JSON.stringify({ employee: { id: userId, groups, role } }), args.businessId, id],
+    return db.rows<Row>(
+      `select ${columns} from ${table.name}, (select $1::jsonb as env) as caller
+       where ${conditions.join(' and ')} order by ${table.named ? 'creation_date, id' : 'id'}
+       ${isLocked ? `for update of ${table.name.replace(/^.*\./, '')}` : ''}`,
+      [JSON.stringify({ employee: { id: userId, groups, role } }), args.businessId, id, ...values],
     )
   }
 
@@ -146,6 +167,12 @@ function openFirm({ system, db, store, args, createdBy }: Premises): Firm {
     const plan: TxnPlan = { txnId, label: txnId, actions, assigned, takesForm: true, isStep: false, doesMore: false }
     return { system, db, folder, txnId, records, input: inputOf(folder, values), plan, store }
   }
+}
+
+function businessRowOf({ businessId, bsettings = {} }: DoctypeArgs): StoredRecord {
+  const id = Number(businessId)
+  const profile = entryOf(bsettings, profileKey(id)) ?? {}
+  return { id, name: profile.name as string, attributes: { customFields: profile } }
 }
 
 /** Values as a form sends them, each where its field lies. */

@@ -5,7 +5,9 @@
 import type { ServerFunction } from 'core/lib/vyx-doctypes'
 import { judgeAnew, judgeVerification, nameCustomer, readCapture, readVerification } from 'server/location/verification'
 import { createMedia } from 'server/media/media-txns'
+import { generatePayroll, markCorrected } from 'server/payroll'
 import { previewPrint } from 'server/print/print-txn'
+import { Refusal } from 'server/refusal'
 import { createContact, editContacts, importContacts, moveBetweenGroups } from './address-book'
 import { takeCustomer } from './deployment'
 import { createDevice } from './devices'
@@ -31,6 +33,15 @@ const printed: TxnFunction = { kinds: ['tracking'], run: previewPrint, answers: 
 
 /** Work of its own that a folder does not have yet, and does not miss. */
 const nothing = (...kinds: string[]): TxnFunction => ({ kinds, run: async () => [], plain: true })
+
+/** Long work that runs by itself. */
+const streamed = (kind: string, stream: TxnFunction['stream']): TxnFunction => ({
+  kinds: [kind],
+  stream,
+  async run() {
+    throw new Refusal(422, 'This cannot be done together with other changes.')
+  },
+})
 
 const deployed: TxnFunction = { kinds: ['allocation', 'attendance'], run: takeCustomer, plain: true }
 
@@ -95,6 +106,7 @@ export const txnFunctions: Record<FolderFunction, TxnFunction | Later> = {
 
   vyx_employee_edit_post_handler: nothing('employees'),
   vyx_recruitment_edit_post_handler: nothing('recruitment'),
+  vyx_payslips_edit: { kinds: ['payslips'], run: markCorrected, plain: true },
   vyx_allocation_create: deployed,
   vyx_allocation_edit: deployed,
   vyx_attendance_create: deployed,
@@ -110,7 +122,7 @@ export const txnFunctions: Record<FolderFunction, TxnFunction | Later> = {
 
   vyx_recruitment_approve: later,
   vyx_quotations_approve: later,
-  vyx_payslips_generate_payroll: later,
+  vyx_payslips_generate_payroll: streamed('payslips', generatePayroll),
   vyx_invoices_generate_invoice: later,
   vyx_payslips_print_preview: printed,
   vyx_invoices_print_preview: printed,

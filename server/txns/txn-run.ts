@@ -45,7 +45,12 @@ export interface TxnFunction {
   prepare?(txn: TxnRun): Promise<Record<string, unknown>>
   /** What it returns is the answer. It reads the records by their `ids` and tests the right on them; none is locked before. */
   answers?: boolean
+  /** In place of `run`, which a batch meets and which refuses. */
+  stream?(run: StreamedRun): AsyncIterable<unknown>
 }
+
+/** Long work that answers element by element. The right was tested; no transaction is open. */
+export type StreamedRun = Pick<TxnRun, 'system' | 'session' | 'folder' | 'input'>
 
 /** A function that no capability has built yet. Its transactions are refused with a word about it. */
 export type Later = 'later'

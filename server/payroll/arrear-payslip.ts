@@ -1,0 +1,63 @@
+import type { DueArrears } from './adjustments'
+import { regularSlips, slipsOf } from './history'
+import { addUp, type InsuredWork, pfWages, providentFund, stateInsurance } from './insurance'
+import { sumOf } from './money'
+import { monthNumber, type PayMonth } from './pay-month'
+import type { PayRules } from './pay-rules'
+import { type Draft, deduct, noAmounts, type Office, type Payee, totalOf } from './payslip-parts'
+
+/** Insured by the rules of the month that it makes good, within what the payslips for that month have left of the limits. */
+export function arrearPayslip(
+  { employee, history }: Payee,
+  { month: arrearOf, parts }: DueArrears,
+  month: PayMonth,
+  rules: PayRules,
+  office: Office,
+): Draft {
+  const values = employee.attributes.customFields
+  const places = parts.map(({ arrear, amounts }): InsuredWork => {
+    const { contractId, locationCode } = arrear.attributes.customFields
+    const contract = contractId?.[0]?.attributes?.customFields
+    const site = contract?.customerId?.[0]?.attributes?.customFields.locationItems?.find((item) => item.locationCode === locationCode)
+    const district = site?.districtId?.[0]?.attributes?.customFields.districtCode as number | undefined
+    return { earned: amounts, fullMonth: {}, weight: 1, ...(contract ? { terms: contract, district } : office) }
+  })
+  const earned = addUp(places.map((place) => place.earned))
+  const totalEarnings = totalOf(earned)
+
+  const at = monthNumber(arrearOf)
+  const regular = regularSlips(history).find((slip) => slip.at === at)?.values
+  const before = slipsOf(history).filter(
+    ({ values: { payslipType, arrearMonth, arrearYear }, at: paidIn }) =>
+      payslipType?.id === 'arrear' && paidIn < monthNumber(month) && arrearMonth?.id === arrearOf.month && arrearYear?.id === arrearOf.year,
+  )
+  const used = (id: 'epsSalary' | 'esiSalary') => (regular?.[id] ?? 0) + sumOf(before, ({ values: slip }) => slip[id] ?? 0)
+  // Who earned too much for the insurance in that month is not insured for what he gets later either.
+  const wasInsured = !regular?.totalEarnings || Boolean(regular.esiSalary)
+
+  const fund = providentFund(pfWages(places, values).whole, rules, values, rules.rates.epsSalaryLimit - used('epsSalary'))
+  const { wages: _wages, ...insurance } = stateInsurance(
+    places,
+    values,
+    rules,
+    wasInsured ? rules.rates.esiSalaryLimit - used('esiSalary') : 0,
+  )
+  const { deducted, notes } = deduct(totalEarnings, { pf: fund.pf, esi: insurance.esi })
+  return {
+    notes,
+    arrearOf,
+    values: {
+      ...noAmounts,
+      ...earned,
+      ...fund,
+      ...insurance,
+      ...deducted,
+      payslipType: 'arrear',
+      ...month,
+      arrearMonth: arrearOf.month,
+      arrearYear: arrearOf.year,
+      employeeId: employee.id,
+      designation: (parts[0].arrear.attributes.customFields.designation?.[0] ?? values.designation?.[0])?.id ?? null,
+    },
+  }
+}

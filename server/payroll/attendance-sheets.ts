@@ -1,0 +1,79 @@
+/** The month of each allocation as a record, for the attendance register and for reports. */
+import type { FieldsOf, RecordOf } from 'core/brxl/records'
+import { grouped } from 'core/utils/vyx-utility/grouped'
+import { type Firm, rule } from 'server/txns/firm'
+import { blocks } from './blocks'
+import { allocatedIn, readDeployment } from './deployment'
+import { type AllocationDuty, type Duty, daysIn, dutiesOf, overtimeIn } from './duty'
+import { fingerprint } from './fingerprint'
+import { roundMoney } from './money'
+import { type PayMonth, payMonth } from './pay-month'
+
+const peopleAtOnce = 250
+
+/** Makes the sheets of a month, and brings those that exist up to date. */
+export async function keepAttendanceSheets(firm: Firm, asked: { month: string | number; year: string | number }): Promise<void> {
+  const month = payMonth(asked.month, asked.year)
+  const inMonth = rule`month == ${month.month} and year == ${month.year}`
+  const allocated = await firm.findIds('allocation', allocatedIn(month), 'employeeId')
+  const known = await firm.findIds('attendancesheets', inMonth, 'employeeId')
+  for (const employeeIds of blocks([...new Set([...allocated, ...known])], peopleAtOnce)) {
+    await storeSheets(firm, month, employeeIds, dutiesOf(await readDeployment(firm, { ...month, employeeIds })))
+  }
+}
+
+/** Stores the sheets of these people. Those of allocations that they do not have any more go. */
+export async function storeSheets(firm: Firm, month: PayMonth, employeeIds: number[], duties: Duty[]): Promise<void> {
+  const stored = await firm.find(
+    'attendancesheets',
+    rule`month == ${month.month} and year == ${month.year} and employeeId containedIn ${employeeIds}`,
+  )
+  const known = grouped(stored, ({ attributes }) => attributes.allocationId)
+  for (const { employee, allocations } of duties) {
+    for (const allocation of allocations.filter(({ alcRow }) => alcRow)) {
+      const allocationId = allocation.alcRow!.id
+      const { values, attendanceData } = sheetOf(month, employee, allocation)
+      const mark = fingerprint({ values, attendanceData })
+      const given = { name: employee.name, attributes: { allocationId, fingerprint: mark, customFields: { attendanceData } } }
+      const [sheet] = known.get(allocationId) ?? []
+      if (!sheet) await firm.create('attendancesheets', values, given)
+      else if (sheet.attributes.fingerprint !== mark) await firm.edit('attendancesheets', [sheet], values, given)
+      known.set(allocationId, known.get(allocationId)?.slice(1) ?? [])
+    }
+  }
+  await firm.remove('attendancesheets', [...known.values()].flat())
+}
+
+function sheetOf(month: PayMonth, employee: RecordOf<'employees'>, { sheet, contract, days }: AllocationDuty) {
+  const counted = grouped(days, ({ dtString }) => dtString)
+  const attendanceDays = daysIn(days)
+  const worked = days.filter(({ kind }) => kind === 'work')
+  const overtimeHrs = overtimeIn(days)
+  const overtimeDays = sheet.contractHrs ? roundMoney(overtimeHrs / sheet.contractHrs) : 0
+  const attendanceData = Object.fromEntries(
+    Object.values(sheet.days).map(({ dtString, attType, attRecId, workingHrs, overtimeHrs: overtime }) => {
+      // The record of this day belongs to another allocation.
+      const isElsewhere = attType === 'P' && attRecId !== null && !counted.has(dtString)
+      return [
+        dtString,
+        isElsewhere ? { attType: '', workingHrs: 0, overtimeHrs: 0 } : { attType: attType ?? '', workingHrs, overtimeHrs: overtime },
+      ]
+    }),
+  )
+  const values: FieldsOf<'attendancesheets'> = {
+    ...month,
+    contractId: contract?.contractRow.id,
+    customerId: contract?.customerRow?.id,
+    employeeId: employee.id,
+    designation: Number(sheet.designation),
+    locationCode: sheet.locationCode,
+    contractHrs: sheet.contractHrs,
+    workingDays: daysIn(worked),
+    workingHrs: roundMoney(Object.values(attendanceData).reduce((sum, day) => sum + day.workingHrs, 0)),
+    overtimeHrs,
+    overtimeDays,
+    attendanceDays,
+    netAttendanceDays: roundMoney(attendanceDays + overtimeDays),
+  }
+  return { values, attendanceData }
+}

@@ -1,0 +1,150 @@
+/** What records say about a month of duty, in the form in which the payroll engine takes it. */
+import type { RecordOf } from 'core/brxl/records'
+import type { AttendanceSheetParams, Holidays } from 'core/utils/vyx-payroll-engine'
+import { grouped } from 'core/utils/vyx-utility/grouped'
+import { startOfDay } from 'server/records/dates'
+import type { StoredRecord } from 'server/records/stored-record'
+import { type Firm, rule } from 'server/txns/firm'
+import { daysOf, type PayMonth, payMonth } from './pay-month'
+
+export interface DeploymentQuery {
+  month: string | number
+  year: string | number
+  /** Without them all contracts that run in the month. */
+  contractIds?: number[]
+  /** Only their allocations, and only contracts that have any. */
+  employeeIds?: number[]
+}
+
+/** `getAttendanceSheet({ ...deployment, ...contract })` gives the sheets of a contract. */
+export interface Deployment extends PayMonth {
+  timezone: string
+  businessRow: StoredRecord
+  holidays: Holidays
+  contracts: DeployedContract[]
+  /** Allocations of the chosen people whose contract was deleted. */
+  lostRows: RecordOf<'allocation'>[]
+}
+
+export interface DeployedContract {
+  contractRow: RecordOf<'contracts'>
+  customerRow?: RecordOf<'partners'>
+  alcRows: RecordOf<'allocation'>[]
+  /** Of each day the newest record. */
+  attRows: RecordOf<'attendance'>[]
+  /** Only approved ones. */
+  leaveRows: RecordOf<'leaves'>[]
+}
+
+/** Everything about a month of duty: one query a folder, whatever the number of contracts. */
+export async function readDeployment(firm: Firm, { contractIds, employeeIds, ...asked }: DeploymentQuery): Promise<Deployment> {
+  const month = payMonth(asked.month, asked.year)
+  const people = employeeIds && rule`employeeId containedIn ${employeeIds}`
+  const under = contractIds && rule`contractId containedIn ${contractIds}`
+  const allocations = await firm.find('allocation', both(allocatedIn(month), people, under))
+  const ids = contractIds ?? (employeeIds && unique(allocations.map((row) => pickedId(row, 'contractId'))))
+  const contracts = await firm.find('contracts', ids ? rule`id containedIn ${ids}` : runningIn(month))
+  const attendance = await readAttendance(firm, month, people, under)
+  const leaves = await readLeaves(firm, month, people)
+
+  const allocated = grouped(allocations, (row) => pickedId(row, 'contractId'))
+  const found = new Set(contracts.map(({ id }) => id))
+  const recorded = grouped(attendance, (row) => pickedId(row, 'contractId'))
+  return {
+    ...month,
+    timezone: firm.timezone,
+    businessRow: firm.businessRow,
+    holidays: await readHolidays(firm, month),
+    lostRows: ids ? allocations.filter((row) => !found.has(pickedId(row, 'contractId') ?? 0)) : [],
+    contracts: contracts.map((contractRow) => {
+      const alcRows = allocated.get(contractRow.id) ?? []
+      const employees = new Set(alcRows.map((row) => pickedId(row, 'employeeId')))
+      return {
+        contractRow,
+        customerRow: contractRow.attributes.customFields.customerId?.[0],
+        alcRows,
+        attRows: newestOfDay(recorded.get(contractRow.id) ?? []),
+        leaveRows: leaves.filter((row) => employees.has(pickedId(row, 'employeeId'))),
+      }
+    }),
+  }
+}
+
+/** For people who work under no contract: `getAttendanceSheet({ ...deployment, ...member })`. */
+export type StaffMember = Pick<AttendanceSheetParams, 'employeeRow' | 'attRows' | 'leaveRows'> & { employeeRow: RecordOf<'employees'> }
+
+export async function readStaff(firm: Firm, month: PayMonth, employees: RecordOf<'employees'>[]): Promise<StaffMember[]> {
+  if (!employees.length) return []
+  const people = rule`employeeId containedIn ${employees.map(({ id }) => id)}`
+  const attendance = grouped(await readAttendance(firm, month, people, 'contractId == null'), (row) => pickedId(row, 'employeeId'))
+  const leaves = grouped(await readLeaves(firm, month, people), (row) => pickedId(row, 'employeeId'))
+  return employees.map((employeeRow) => ({
+    employeeRow,
+    attRows: newestOfDay(attendance.get(employeeRow.id) ?? []),
+    leaveRows: leaves.get(employeeRow.id) ?? [],
+  }))
+}
+
+/** Allocations with a run that touches the month. */
+export function allocatedIn(month: PayMonth): string {
+  const { firstDay, nextMonth } = daysOf(month)
+  return rule`some(allocationPeriod, [run], run.min < date(${nextMonth}) and (run.max == null or run.max >= date(${firstDay})))`
+}
+
+function runningIn(month: PayMonth): string {
+  const { firstDay, nextMonth } = daysOf(month)
+  return rule`(contractPeriod.min == null or contractPeriod.min < date(${nextMonth})) and (contractPeriod.max == null or contractPeriod.max >= date(${firstDay}))`
+}
+
+async function readHolidays(firm: Firm, month: PayMonth): Promise<Holidays> {
+  const holidays = await firm.find('holidays', datedIn(month))
+  return Object.fromEntries(holidays.map((row) => [startOfDay(row.txnDate, firm.timezone), row]))
+}
+
+/** Each record at the start of its day. */
+async function readAttendance(firm: Firm, month: PayMonth, ...rules: (string | undefined)[]): Promise<RecordOf<'attendance'>[]> {
+  const rows = await firm.find('attendance', both(datedIn(month), ...rules))
+  // Sums of a whole month tell nothing about a day.
+  const daily = rows.filter(({ attributes }) => attributes.customFields.attendanceExceptionType !== 'monthlyAttendance')
+  return daily.map((row) => ({ ...row, txnDate: startOfDay(row.txnDate, firm.timezone) }))
+}
+
+/** The form asks for times, so a leave may begin in the morning of its first day. */
+async function readLeaves(firm: Firm, month: PayMonth, people?: string): Promise<RecordOf<'leaves'>[]> {
+  const { firstDay, nextMonth } = daysOf(month)
+  const touching = rule`leavePeriod.min < date(${nextMonth}) and (leavePeriod.max == null or leavePeriod.max >= date(${firstDay}))`
+  const rows = await firm.find('leaves', both('leaveStatus == "approved"', touching, people))
+  return rows.map((row) => {
+    const { leavePeriod, leaveType = { id: 'LWP' as const }, ...others } = row.attributes.customFields
+    const period = { ...leavePeriod, min: startOfDay(leavePeriod?.min, firm.timezone) }
+    return { ...row, attributes: { ...row.attributes, customFields: { ...others, leaveType, leavePeriod: period } } }
+  })
+}
+
+function datedIn(month: PayMonth): string {
+  const { firstDay, nextMonth } = daysOf(month)
+  return rule`txnDate >= date(${firstDay}) and txnDate < date(${nextMonth})`
+}
+
+/** Records are found in the order in which they were made. */
+function newestOfDay(rows: RecordOf<'attendance'>[]): RecordOf<'attendance'>[] {
+  const days = new Map(
+    rows.map((row) => {
+      const { locationCode } = row.attributes.customFields
+      return [JSON.stringify([pickedId(row, 'employeeId'), locationCode, pickedId(row, 'designation'), row.txnDate]), row]
+    }),
+  )
+  return [...days.values()]
+}
+
+type Picking = { attributes: { customFields: { [id: string]: unknown } } }
+
+const pickedId = (row: Picking, picker: string) => (row.attributes.customFields[picker] as { id: number }[] | undefined)?.[0]?.id
+
+const both = (...rules: (string | undefined)[]) =>
+  rules
+    .filter(Boolean)
+    .map((text) => `(${text})`)
+    .join(' and ')
+
+const unique = (ids: (number | undefined)[]) => [...new Set(ids)].filter((id) => id !== undefined)

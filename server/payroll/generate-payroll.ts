@@ -1,0 +1,156 @@
+/** The run that pays everybody for a month. It works in short transactions, and its answer tells how far it has come. */
+import { ourFault, Refusal } from 'server/refusal'
+import { elementsOf, RunLost, type Tell, type Turn } from 'server/runs'
+import { type Firm, rule } from 'server/txns/firm'
+import type { StreamedRun } from 'server/txns/txn-run'
+import { storeSheets } from './attendance-sheets'
+import { blocks } from './blocks'
+import { nameOf } from './names'
+import type { PayMonth } from './pay-month'
+import { type PayRules, readPayRules } from './pay-rules'
+import { findPayees, type PayeeGroup, readPayees } from './payees'
+import { payslipsOf } from './payslip'
+import type { Draft, Office } from './payslip-parts'
+import { payrollQuestion } from './question'
+import { shortRecord } from './short-record'
+import { type Outcome, readPayslips, type Stored, storePayslips } from './store-payslips'
+
+/** Read together, which takes some queries, and stored together, while others wait. */
+const readAtOnce = 100
+const storedAtOnce = 25
+
+export function generatePayroll({ system, session, folder, input }: StreamedRun): AsyncIterable<unknown> {
+  const { month, choice } = payrollQuestion(input)
+  const businessId = folder.ownerBusinessId
+  return elementsOf((tell) => system.runs.inTurn(businessId, 'payroll', (turn) => payAll(turn, tell)))
+
+  async function payAll(turn: Turn, tell: Tell) {
+    const inFirm: InFirm = (work) => turn.transaction((db) => system.inFirm(businessId, work, { createdBy: session.userId, db }))
+    const { people, terms } = await inFirm(async (firm) => ({
+      people: await findPayees(firm, month, choice),
+      terms: { month, rulesOf: await readPayRules(firm, system.doctypes, folder.args), office: await readOffice(firm) },
+    }))
+    await tell({ index: String(people.length) })
+
+    const outcomes: Outcome[] = []
+    let done = 0
+    for (const ids of blocks(people, readAtOnce)) await payGroup(ids)
+    await tell(endOf(outcomes))
+
+    /** Where something of one of them cannot be read, the others are paid without him. */
+    async function payGroup(ids: number[]) {
+      const group = await inFirm((firm) => readPayees(firm, month, ids)).catch((failure) => {
+        if (failure instanceof RunLost) throw failure
+        return failure as Error
+      })
+      if (!(group instanceof Error)) {
+        for (const some of blocks(ids, storedAtOnce)) await report(some, await payBlock(inFirm, terms, group, some))
+      } else if (ids.length === 1) await report(ids, new Map([[ids[0], notMade(String(ids[0]), group)]]))
+      else for (const half of blocks(ids, Math.ceil(ids.length / 2))) await payGroup(half)
+    }
+
+    async function report(ids: number[], stored: Map<number, Stored>) {
+      for (const id of ids) {
+        const { records, outcomes: own } = stored.get(id)!
+        outcomes.push(...own)
+        const elements = records.map((record) => shortRecord(system.doctypes, folder, record))
+        for (const element of elements.slice(0, -1)) await tell(element)
+        await tell({ ...elements.at(-1), index: String(++done) })
+      }
+    }
+  }
+}
+
+type InFirm = <Result>(work: (firm: Firm) => Promise<Result>) => Promise<Result>
+
+interface PayTerms {
+  month: PayMonth
+  rulesOf: (month: PayMonth) => PayRules
+  office: Office
+}
+
+/** Staff without a contract is insured as the profile of the business says, in the district of its head office. */
+async function readOffice({ businessRow, find }: Firm): Promise<Office> {
+  const profile = businessRow.attributes!.customFields as Office['terms'] & {
+    locationItems?: { headOffice?: boolean; districtId?: number[] }[]
+  }
+  const ids = profile.locationItems?.find(({ headOffice }) => headOffice)?.districtId
+  const [district] = ids?.length ? await find('district', rule`id containedIn ${ids}`) : []
+  return { terms: profile, district: district?.attributes.customFields.districtCode as number | undefined }
+}
+
+/** All of them together, or where that fails each on his own: one failure never stops the others. */
+async function payBlock(inFirm: InFirm, terms: PayTerms, group: PayeeGroup, ids: number[]): Promise<Map<number, Stored>> {
+  const results = new Map(ids.map((id) => [id, compute(terms, group, id)]))
+  const store = (some: number[]) => inFirm((firm) => storeBlock(firm, terms.month, group, some, results))
+  try {
+    return await store(ids)
+  } catch (failure) {
+    if (failure instanceof RunLost) throw failure
+  }
+  const stored = new Map<number, Stored>()
+  for (const id of ids) {
+    const own = await store([id]).catch((failure) => {
+      if (failure instanceof RunLost) throw failure
+      return new Map([[id, notMade(titleOf(group, id), failure)]])
+    })
+    stored.set(id, own.get(id)!)
+  }
+  return stored
+}
+
+type Result = Draft[] | Stored
+
+function compute({ month, rulesOf, office }: PayTerms, { payees, deleted, faults }: PayeeGroup, id: number): Result {
+  const payee = payees.get(id)
+  if (!payee) {
+    const reason = 'This employee was deleted, but is still allocated.'
+    return deleted.has(id) ? notMade(deleted.get(id)!, new Refusal(422, reason)) : { outcomes: [], records: [] }
+  }
+  try {
+    const fault = faults.get(id) ?? payee.duty?.fault
+    if (fault) throw new Refusal(422, fault)
+    return payslipsOf(payee, month, rulesOf, office)
+  } catch (failure) {
+    return notMade(nameOf(payee.employee), failure)
+  }
+}
+
+function notMade(title: string, failure: unknown): Stored {
+  const isRefusal = failure instanceof Refusal
+  if (!isRefusal) console.error(`The payslip of ${title} was not made:`, failure)
+  return { outcomes: [{ title, status: 'Not made', err: isRefusal ? failure.message : ourFault }], records: [] }
+}
+
+const titleOf = ({ payees }: PayeeGroup, id: number) => (payees.has(id) ? nameOf(payees.get(id)!.employee) : String(id))
+
+async function storeBlock(
+  firm: Firm,
+  month: PayMonth,
+  { payees, duties }: PayeeGroup,
+  ids: number[],
+  results: Map<number, Result>,
+): Promise<Map<number, Stored>> {
+  const stored = new Map<number, Stored>()
+  const payslips = await readPayslips(firm, month, ids)
+  for (const id of ids) {
+    const result = results.get(id)!
+    stored.set(id, Array.isArray(result) ? await storePayslips(firm, payees.get(id)!, result, payslips.get(id)) : result)
+  }
+  await storeSheets(
+    firm,
+    month,
+    ids,
+    duties.filter(({ employee }) => ids.includes(employee.id)),
+  )
+  return stored
+}
+
+/** The failed ones come first. The page shows the first row as headings. */
+function endOf(outcomes: Outcome[]) {
+  const failed = outcomes.filter(({ err }) => err)
+  const others = outcomes.filter(({ err }) => !err)
+  if (!failed.length) return { status: 'ok', message: [{ title: 'Name', status: 'Status' }, ...others] }
+  const rows = [...failed, ...others].map((outcome) => ({ err: '', ...outcome }))
+  return { status: 'error', message: [{ title: 'Name', status: 'Status', err: 'Error' }, ...rows] }
+}

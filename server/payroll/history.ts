@@ -1,0 +1,43 @@
+/** What earlier payslips tell about the present one: loans that were repaid, a bonus that was earned and not paid yet. */
+import type { RecordOf } from 'core/brxl/records'
+import { roundMoney, sumOf } from './money'
+import { monthNumber, type PayMonth } from './pay-month'
+import type { Work } from './salary'
+
+export const regularSlips = (history: RecordOf<'payslips'>[]) =>
+  slipsOf(history).filter(({ values }) => values.payslipType?.id !== 'arrear')
+
+export const slipsOf = (history: RecordOf<'payslips'>[]) =>
+  history.map((slip) => {
+    const values = slip.attributes.customFields
+    return { slip, values, at: monthNumber({ month: values.month?.id ?? '01', year: values.year?.id ?? '0' }) }
+  })
+
+export function repaidBy(history: RecordOf<'payslips'>[]): Map<number, number> {
+  return new Map(regularSlips(history).map(({ at, values }) => [at, values.advance ?? 0]))
+}
+
+/** The months in which a bonus is paid, and for how many. */
+const bonusMonths: Record<string, { months: string[]; length: number }> = {
+  quarterly: { months: ['03', '06', '09', '12'], length: 3 },
+  halfYearly: { months: ['03', '09'], length: 6 },
+  yearly: { months: ['03'], length: 12 },
+}
+
+export function periodicBonus(works: Work[], history: RecordOf<'payslips'>[], month: PayMonth) {
+  const bonusEarned: Record<string, number> = {}
+  for (const { amounts, ownBonus } of works) {
+    const policy = amounts.bonusPolicy?.id ?? ''
+    if (policy in bonusMonths) bonusEarned[policy] = roundMoney((bonusEarned[policy] ?? 0) + ownBonus)
+  }
+  const due = Object.entries(bonusMonths).filter(([, { months }]) => months.includes(month.month))
+  const paid = sumOf(due, ([policy, { length }]) => {
+    const since = regularSlips(history).filter(({ at }) => at < monthNumber(month) && at > monthNumber(month) - length)
+    const earlier = sumOf(since, ({ slip }) => (slip.attributes.bonusEarned as Record<string, number> | undefined)?.[policy] ?? 0)
+    return earlier + (bonusEarned[policy] ?? 0)
+  })
+  return { paid, bonusEarned }
+}
+
+/** Whether earlier months count for the bonus that is paid in this one. */
+export const isBonusMonth = ({ month }: PayMonth) => bonusMonths.quarterly.months.includes(month)

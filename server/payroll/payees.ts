@@ -1,0 +1,146 @@
+/** Who is paid for a month, and what the records say about his pay. */
+import type { RecordOf } from 'core/brxl/records'
+import { grouped } from 'core/utils/vyx-utility/grouped'
+import { type Firm, rule } from 'server/txns/firm'
+import { allocatedIn, readDeployment, readStaff } from './deployment'
+import { type Duty, dutiesOf } from './duty'
+import { isBonusMonth } from './history'
+import { nameOf } from './names'
+import { daysOf, monthNumber, type PayMonth } from './pay-month'
+import type { Payee } from './payslip-parts'
+import type { Choice } from './question'
+
+/** Everybody with duty in the month, staff, whom something else is due, and who has a payslip already. */
+export async function findPayees(firm: Firm, month: PayMonth, { employeeIds, contractIds }: Choice): Promise<number[]> {
+  const inMonth = rule`month == ${month.month} and year == ${month.year}`
+  const found = contractIds
+    ? [
+        await firm.findIds('allocation', `${allocatedIn(month)} and ${rule`contractId containedIn ${contractIds}`}`, 'employeeId'),
+        await firm.findIds('arrears', `${dueIn(month)} and ${rule`contractId containedIn ${contractIds}`}`, 'employeeId'),
+        await firm.findIds(
+          'payslips',
+          `${inMonth} and ${rule`some(contractSalaryItems, [item], item.contractId containedIn ${contractIds})`}`,
+          'employeeId',
+        ),
+      ]
+    : [
+        await firm.findIds('allocation', allocatedIn(month), 'employeeId'),
+        await firm.findIds('employees', staffIn(month)),
+        await firm.findIds('arrears', dueIn(month), 'employeeId'),
+        await firm.findIds('reimbursements', inMonth, 'employeeId'),
+        await firm.findIds('payslips', inMonth, 'employeeId'),
+      ]
+  const chosen = employeeIds && new Set(employeeIds)
+  return [...new Set(found.flat())].filter((id) => !chosen || chosen.has(id)).sort((a, b) => a - b)
+}
+
+function staffIn(month: PayMonth): string {
+  const { firstDay, nextMonth } = daysOf(month)
+  return rule`employeeType == "regular" and (dateOfJoining == null or dateOfJoining < date(${nextMonth})) and (dateOfLeaving == null or dateOfLeaving >= date(${firstDay}))`
+}
+
+/** Arrears of which an instalment falls into the month. */
+function dueIn(month: PayMonth): string {
+  const now = monthNumber(month) + 1
+  const begins = 'number(year.id) * 12 + number(month.id)'
+  return `${begins} <= ${now} and ${begins} + noOfInstallments > ${now}`
+}
+
+export interface PayeeGroup {
+  duties: Duty[]
+  payees: Map<number, Payee>
+  /** The names of those who have duty, but no record any more. */
+  deleted: Map<number, string>
+  /** Of whom a part of the month would be forgotten, and why. */
+  faults: Map<number, string>
+}
+
+/** Reads some people at once: one query a folder. */
+export async function readPayees(firm: Firm, month: PayMonth, ids: number[]): Promise<PayeeGroup> {
+  const people = rule`employeeId containedIn ${ids}`
+  const inMonth = `${people} and ${rule`month == ${month.month} and year == ${month.year}`}`
+  const employees = new Map((await firm.find('employees', rule`id containedIn ${ids}`)).map((employee) => [employee.id, employee]))
+  const deployment = await readDeployment(firm, { ...month, employeeIds: ids })
+  const allocated = dutiesOf(deployment)
+  const withDuty = new Set(allocated.map(({ employee }) => employee.id))
+  const staff = [...employees.values()].filter(
+    ({ id, attributes }) => !withDuty.has(id) && attributes.customFields.employeeType?.id === 'regular',
+  )
+  const duties = new Map(
+    [...allocated, ...dutiesOf({ ...deployment, contracts: [] }, await readStaff(firm, month, staff))].map((duty) => [
+      duty.employee.id,
+      duty,
+    ]),
+  )
+
+  const structures = byEmployee(await firm.find('salarystructure', people))
+  const loans = byEmployee(await firm.find('advance', people))
+  const arrears = byEmployee(await readArrears(firm, `${people} and ${dueIn(month)}`))
+  const deductions = byEmployee(await firm.find('deductions', inMonth))
+  const reimbursements = byEmployee(await firm.find('reimbursements', inMonth))
+  const history = byEmployee(await readHistory(firm, month, ids, loans, arrears))
+
+  return {
+    duties: [...duties.values()],
+    payees: new Map(
+      [...employees].map(([id, employee]) => [
+        id,
+        {
+          employee,
+          duty: duties.get(id),
+          structures: structures.get(id) ?? [],
+          loans: loans.get(id) ?? [],
+          arrears: arrears.get(id) ?? [],
+          deductions: deductions.get(id) ?? [],
+          reimbursements: reimbursements.get(id) ?? [],
+          history: history.get(id) ?? [],
+        },
+      ]),
+    ),
+    faults: new Map(
+      deployment.lostRows.map(({ id, attributes }) => [
+        attributes.customFields.employeeId?.[0]?.id ?? 0,
+        `Allocation ${id} belongs to a contract that was deleted.`,
+      ]),
+    ),
+    deleted: new Map(
+      allocated.filter(({ employee }) => !employees.has(employee.id)).map(({ employee }) => [employee.id, nameOf(employee)]),
+    ),
+  }
+}
+
+/** With their contracts as deep as others are read: the district of a site decides about its insurance. */
+async function readArrears(firm: Firm, meant: string): Promise<RecordOf<'arrears'>[]> {
+  const arrears = await firm.find('arrears', meant)
+  const ids = arrears.flatMap(({ attributes }) => attributes.customFields.contractId?.map(({ id }) => id) ?? [])
+  const contracts = ids.length ? await firm.find('contracts', rule`id containedIn ${ids}`) : []
+  const known = new Map(contracts.map((contract) => [contract.id, contract]))
+  return arrears.map((arrear) => {
+    const { customFields } = arrear.attributes
+    const contractId = customFields.contractId?.map((contract) => known.get(contract.id) ?? contract)
+    return { ...arrear, attributes: { ...arrear.attributes, customFields: { ...customFields, contractId } } }
+  })
+}
+
+type ByEmployee<Row> = Map<number, Row[]>
+
+/** Earlier payslips of those who repay a loan, get arrears or a bonus for several months. */
+async function readHistory(
+  firm: Firm,
+  month: PayMonth,
+  ids: number[],
+  loans: ByEmployee<RecordOf<'advance'>>,
+  arrears: ByEmployee<RecordOf<'arrears'>>,
+): Promise<RecordOf<'payslips'>[]> {
+  const people = isBonusMonth(month) ? ids : [...new Set([...loans.keys(), ...arrears.keys()])]
+  if (!people.length) return []
+  const begun = [...loans.values()].flat().map(({ attributes }) => Number(attributes.customFields.year?.id))
+  const madeGood = [...arrears.values()].flat().map(({ attributes }) => Number(attributes.customFields.arrearYear?.id))
+  const first = Math.min(Number(month.year) - 1, ...[...begun, ...madeGood].filter(Boolean))
+  const years = Array.from({ length: Number(month.year) - first + 1 }, (_, index) => String(first + index))
+  return firm.find('payslips', rule`employeeId containedIn ${people} and year containedIn ${years}`)
+}
+
+function byEmployee<Row extends { attributes: { customFields: { employeeId?: RecordOf<'employees'>[] } } }>(rows: Row[]): ByEmployee<Row> {
+  return grouped(rows, (row) => row.attributes.customFields.employeeId?.[0]?.id as number)
+}

@@ -1,0 +1,377 @@
+import { readSheet } from 'read-excel-file/node'
+import { testEngines } from 'server/db/testing'
+import { openTestServer, type TestServer } from 'server/http/testing'
+import { joinAs } from 'server/records/testing'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { keepAttendanceSheets } from '.'
+import { day, make, openWorks, type Works } from './testing'
+
+describe.each(testEngines)('payroll on %s', (engine) => {
+  let test: TestServer
+  let works: Works
+  beforeAll(async () => {
+    test = await openTestServer({}, engine)
+    works = await openWorks(test)
+  })
+  afterAll(() => test.close())
+
+  it('pays a month to the last paisa', async () => {
+    const ravi = await works.hire('Ravi Kumar')
+    await works.allocate(ravi, '2026-08-01')
+    await works.holiday('2026-08-15')
+    await works.attend(ravi, '2026-08-12', { attendanceType: 'A' })
+    for (const date of ['2026-08-18', '2026-08-19', '2026-08-20']) await works.attend(ravi, date, { inTime: '0360', outTime: '0960' })
+    await works.leave(ravi, '2026-08-24T03:30:00Z', '2026-08-25T12:30:00Z')
+    await works.boss.apply('advance', 'create', null, { employeeId: [ravi], month: '08', year: '2026', advance: 5000, emi: 500 })
+    expect(await works.pay('08')).toEqual([{ title: 'Ravi Kumar', status: 'Created' }])
+    expect(await works.payslip(ravi, '08')).toMatchObject({
+      workingDays: 26,
+      attendanceDays: 25,
+      overtimeHrs: 6,
+      ncpDays: 1,
+      basicSalary: 11870,
+      hra: 2374.04,
+      conveyance: 629.81,
+      da: 1259.62,
+      washing: 259.62,
+      bonus: 988.79,
+      overtime: 1042.92,
+      totalEarnings: 18424.8,
+      pf: 1576,
+      esi: 301,
+      professionalTax: 200,
+      advance: 500,
+      totalDeductions: 2577,
+      netSalary: 15847.8,
+      epsSalary: 13129.62,
+      esiSalary: 17176.39,
+      employerEps: 1094,
+      employerPf: 482,
+      pfAdminCharges: 65.65,
+      edliContribution: 65.65,
+      employerEsic: 816,
+      netPfContribution: 3283.3,
+      contractSalaryItems: [{ basicSalary: 11870.19 }],
+    })
+  })
+
+  const otherSite = async () => ({ contractId: [await works.contract()] })
+
+  it('pays everybody who was never absent exactly his salary', async () => {
+    const [stays, moves, rests] = [await works.hire('Stays'), await works.hire('Moves'), await works.hire('Rests')]
+    await works.allocate(stays, '2026-08-01')
+    await works.allocate(moves, '2026-08-01', '2026-08-15')
+    await works.allocate(moves, '2026-08-16', null, await otherSite())
+    await works.allocate(rests, '2026-08-01')
+    await works.leave(rests, '2026-08-07T03:30:00Z', '2026-08-10T12:30:00Z')
+    await works.pay('08', '2026', { employeeId: [stays, moves, rests] })
+    for (const id of [stays, moves, rests])
+      expect(await works.payslip(id, '08')).toMatchObject({ totalEarnings: 18077.34, attendanceDays: 26, ncpDays: 0 })
+    const { contractSalaryItems } = await works.payslip(moves, '08')
+    expect(contractSalaryItems.map(({ attendanceDays }: any) => attendanceDays)).toEqual([12, 14])
+  })
+
+  it('counts the record of a day once, whatever somebody is allocated for besides', async () => {
+    const double = await works.hire('Double')
+    await works.allocate(double, '2026-09-01')
+    await works.allocate(double, '2026-09-01', '2026-09-02', { run: { shiftCode: 'L', shiftType: 'overtime' } })
+    await works.attend(double, '2026-09-01', { inTime: '0360', outTime: '1080' })
+    await works.pay('09', '2026', { employeeId: [double] })
+    expect(await works.payslip(double, '09')).toMatchObject({
+      attendanceDays: 26,
+      overtimeHrs: 8,
+      contractSalaryItems: [{ overtimeHrs: 8 }],
+    })
+  })
+
+  it('names who cannot be paid and why, and pays him after it is mended', async () => {
+    const other = { ...works.line, salarystructureGroupId: undefined }
+    const bare = await works.contract({ contractItems: [other] })
+    const [asha, om, fine] = [await works.hire('Asha'), await works.hire('Om'), await works.hire('Fine')]
+    await works.allocate(asha, '2026-10-01', null, { contractId: [bare] })
+    await works.allocate(om, '2026-10-01', null, { run: { shiftCode: 'N' } })
+    await works.allocate(fine, '2026-10-01')
+    const chosen = { employeeId: [asha, om, fine] }
+    expect(await works.pay('10', '2026', chosen)).toEqual([
+      { title: 'Asha', status: 'Not made', err: 'No salary for Guard at Dock 4.' },
+      { title: 'Om', status: 'Not made', err: 'Shift N has no times at Dock 4.' },
+      { title: 'Fine', status: 'Created', err: '' },
+    ])
+    await works.boss.apply('contracts', 'edit', bare, { contractItems: [works.line] })
+    const [{ id: allocation }] = await works.boss.list('allocation', { attributes: { customFields: { employeeId: [om] } } })
+    const run = { min: '2026-09-30T18:30:00.000Z', max: '2026-10-30T18:30:00.000Z', shiftCode: 'E', shiftType: 'regular' }
+    await works.boss.apply('allocation', 'edit', allocation, { allocationPeriod: [run] })
+    expect(await works.pay('10', '2026', { employeeId: [asha, om] })).toEqual([
+      { title: 'Asha', status: 'Created' },
+      { title: 'Om', status: 'Created' },
+    ])
+  })
+
+  it('names whose contract is gone, and counts of each day what was recorded last', async () => {
+    const { boss } = works
+    const [lost, mended] = [await works.hire('Lost'), await works.hire('Mended')]
+    const gone = await works.contract()
+    const allocation = await works.allocate(lost, '2026-10-01', null, { contractId: [gone] })
+    await boss.apply('contracts', 'delete', gone)
+    await works.allocate(mended, '2026-10-01')
+    await works.attend(mended, '2026-10-12', { attendanceType: 'A' })
+    await works.attend(mended, '2026-10-12', { attendanceType: 'P' })
+    await works.attend(mended, '2026-10-13', { attendanceType: 'A', attendanceExceptionType: 'monthlyAttendance' })
+    await works.leave(mended, '2026-10-14T03:30:00Z', '2026-10-14T12:30:00Z', { leaveType: 'LWP', leaveStatus: 'created' })
+    expect(await works.pay('10', '2026', { employeeId: [lost, mended] })).toEqual([
+      { title: 'Lost', status: 'Not made', err: `Allocation ${allocation} belongs to a contract that was deleted.` },
+      { title: 'Mended', status: 'Created', err: '' },
+    ])
+    expect(await works.payslip(mended, '10')).toMatchObject({ attendanceDays: 27, ncpDays: 0 })
+  })
+
+  it('pays regular staff without a contract, and who is only due a bonus', async () => {
+    const [clerk, former] = [await works.hire('Clerk', { employeeType: 'regular' }), await works.hire('Former')]
+    await salary(clerk, { basicSalary: 10000 })
+    await works.boss.apply('reimbursements', 'create', null, {
+      employeeId: [former],
+      month: '10',
+      year: '2026',
+      bonus: 500,
+      lta: 200,
+      otherIncome: 100,
+    })
+    await works.pay('10', '2026', { employeeId: [clerk, former] })
+    const paid = await works.payslip(clerk, '10')
+    expect(paid).toMatchObject({ totalEarnings: 12000, pf: 1200, esi: 210, professionalTax: 0 })
+    expect(paid).not.toHaveProperty('contractSalaryItems')
+    expect(await works.payslip(former, '10')).toMatchObject({ bonus: 500, otherIncome: 300, totalEarnings: 800, esi: 6 })
+  })
+
+  it('pays a bonus for all months since the last', async () => {
+    const guard = await works.hire('Bonus')
+    await salary(guard, { basicSalary: 10000, bonusPolicy: 'quarterly', bonus: 100 })
+    await works.allocate(guard, '2026-04-01', '2026-06-15')
+    const paid: number[] = []
+    for (const month of ['04', '05', '06']) {
+      await works.pay(month, '2026', { employeeId: [guard] })
+      paid.push((await works.payslip(guard, month)).bonus)
+    }
+    // Half of June has 13 of 26 days.
+    expect(paid).toEqual([0, 0, 250])
+  })
+
+  const salary = (employee: number, values: object) =>
+    works.boss.apply('salarystructure', 'create', null, { employeeId: [employee], month: '01', year: '2026', ...values })
+
+  it.each([
+    ['a salary above the limit', { basicSalary: 18000 }, {}, '11', { pf: 1800, employerEps: 1250, employerPf: 550 }],
+    ['the limit lifted', { basicSalary: 18000 }, { pfExceed: true }, '11', { pf: 2160, employerEps: 1250, employerPf: 910 }],
+    ['no fund', { basicSalary: 18000 }, { pfDeduct: false }, '11', { pf: 0, employerEps: 0, netPfContribution: 0 }],
+    ['professional tax of February', { basicSalary: 18000 }, {}, '02', { professionalTax: 300 }],
+    ['welfare fund in December', { basicSalary: 18000 }, { employeeType: 'regular' }, '12', { lwfDeduction: 12, employerLwfDeduction: 18 }],
+    ['wages above the limit of state insurance', { basicSalary: 18334 }, {}, '11', { esi: 0, employerEsic: 0, esiSalary: 0 }],
+  ])('deducts by law: %s', async (name, structure, values, month, expected) => {
+    const employee = await works.hire(name, values)
+    await salary(employee, structure)
+    await works.allocate(employee, `2026-${month}-01`)
+    await works.pay(month, '2026', { employeeId: [employee] })
+    expect(await works.payslip(employee, month)).toMatchObject(expected)
+  })
+
+  it.each([
+    ['a restricted salary', 18000, { pfPolicy: true, pfAmount: 10000 }, {}, { pf: 1200, epsSalary: 10000 }],
+    ['no fund for the contract', 18000, { pfDeduct: false }, {}, { pf: 0 }],
+    ['a fund for its line only', 18000, { pfDeduct: false }, { pfDeduction: true }, { pf: 1800 }],
+    ['insurance up to a ceiling', 20000, { esiExceed: true, esiPolicy: true }, {}, { esiSalary: 21000, esi: 368, employerEsic: 998 }],
+    ['insurance of the whole salary', 20000, { esiExceed: true }, {}, { esiSalary: 24000, esi: 420 }],
+    ['a percentage of its own', 10000, { esiEmpPercentage: 3.25 }, {}, { esi: 210, employerEsic: 390 }],
+    ['a fixed tax', 10000, { professionalTaxPolicy: 'fixedAmount', professionalTax: 150 }, {}, { professionalTax: 150 }],
+  ])('keeps to the contract: %s', async (name, basicSalary, terms, line, expected) => {
+    const employee = await works.hire(name)
+    await salary(employee, { basicSalary })
+    const contractId = [await works.contract({ ...terms, contractItems: [{ ...works.line, ...line }] })]
+    await works.allocate(employee, '2026-09-01', null, { contractId })
+    await works.pay('09', '2026', { employeeId: [employee] })
+    expect(await works.payslip(employee, '09')).toMatchObject(expected)
+  })
+
+  it('insures by a text of the contract, and nobody in a district without state insurance', async () => {
+    const { boss } = works
+    const [own, remote] = [await works.hire('Own'), await works.hire('Remote')]
+    for (const id of [own, remote]) await salary(id, { basicSalary: 10000 })
+    const policy = await make(boss, 'esiPolicyMap', { esicExpr: 'basicSalary' })
+    const [nicobar] = await boss.list('district', { name: 'Nicobar' })
+    const island = await make(boss, 'partners', {
+      locationItems: [{ locationCode: 'Dock 4', districtId: [nicobar.id] }],
+      shiftItems: [{ locationCode: 'Dock 4', shiftCode: 'E', inTime: '0360', outTime: '0840' }],
+    })
+    await works.allocate(own, '2026-09-01', null, { contractId: [await works.contract({ esiPolicyId: [policy] })] })
+    await works.allocate(remote, '2026-09-01', null, { contractId: [await works.contract({ customerId: [island] })] })
+    await works.pay('09', '2026', { employeeId: [own, remote] })
+    expect(await works.payslip(own, '09')).toMatchObject({ esiSalary: 10000, esi: 175 })
+    expect(await works.payslip(remote, '09')).toMatchObject({ esi: 0, employerEsic: 0 })
+  })
+
+  it('takes nobody out of the state insurance for overtime, and nobody in for a short month', async () => {
+    const [busy, manager] = [await works.hire('Busy'), await works.hire('Manager')]
+    await salary(busy, { basicSalary: 16500, conveyance: 200 })
+    await salary(manager, { basicSalary: 18000, conveyance: 400 })
+    await works.holiday('2026-11-10')
+    await works.allocate(busy, '2026-11-01')
+    await works.allocate(manager, '2026-11-01', '2026-11-14')
+    // 20 000 / 25 days / 8 hours, paid double for 10 hours, are 2000.
+    for (const date of ['2026-11-02', '2026-11-03', '2026-11-04', '2026-11-05', '2026-11-06']) {
+      await works.attend(busy, date, { inTime: '0360', outTime: '0960' })
+    }
+    await works.pay('11', '2026', { employeeId: [busy, manager] })
+    expect(await works.payslip(busy, '11')).toMatchObject({ overtime: 2000, esiSalary: 22000, esi: 385, employerEsic: 1045 })
+    expect(await works.payslip(manager, '11')).toMatchObject({ esi: 0, employerEsic: 0 })
+  })
+
+  it('takes back loans month by month, also after a payslip was corrected', async () => {
+    const { boss } = works
+    const debtor = await works.hire('Debtor')
+    await works.allocate(debtor, '2027-01-01', '2027-12-31')
+    const loan = (advance: number, emi: number) =>
+      boss.apply('advance', 'create', null, { employeeId: [debtor], month: '01', year: '2027', advance, emi })
+    await loan(5000, 2000)
+    await loan(900, 300)
+    const taken: number[] = []
+    for (const month of ['01', '02', '03', '04', '05', '06']) {
+      await works.pay(month, '2027', { employeeId: [debtor] })
+      const [slip] = await boss.list('payslips', { attributes: { customFields: { employeeId: [debtor], month, year: '2027' } } })
+      if (month === '02') await boss.apply('payslips', 'edit', slip.id, { advance: 500 })
+      taken.push(month === '02' ? 500 : slip.attributes.customFields.advance)
+    }
+    expect(taken).toEqual([2300, 500, 2300, 800, 0, 0])
+  })
+
+  it('never takes more than was earned, and says what is still owed', async () => {
+    const poor = await works.hire('Poor')
+    await works.allocate(poor, '2026-09-01', '2026-09-01')
+    await works.boss.apply('advance', 'create', null, { employeeId: [poor], month: '09', year: '2026', advance: 5000, emi: 2000 })
+    const [{ status }] = await works.pay('09', '2026', { employeeId: [poor] })
+    const { advance, netSalary } = await works.payslip(poor, '09')
+    expect(netSalary).toBe(0)
+    expect(status).toBe(`Created. Not deducted: ${(2000 - advance).toFixed(2)} of the loan`)
+  })
+
+  it('pays arrears in instalments that add up, and insures them by the month that they are for', async () => {
+    const { boss } = works
+    const late = await works.hire('Late', { employeeType: 'dailyWager' })
+    const due = { employeeId: [late], contractId: [works.firstContract], locationCode: 'Dock 4', designation: [works.guard] }
+    await boss.apply('arrears', 'create', null, {
+      ...due,
+      arrearMonth: '05',
+      arrearYear: '2026',
+      month: '09',
+      year: '2026',
+      noOfInstallments: 3,
+      conveyance: 1000,
+    })
+    const paid: number[] = []
+    for (const month of ['09', '10', '11', '12']) {
+      await works.pay(month, '2026', { employeeId: [late] })
+      const [slip] = await boss.list('payslips', { attributes: { customFields: { employeeId: [late], month } } })
+      if (slip) paid.push(slip.attributes.customFields.totalEarnings)
+    }
+    expect(paid).toEqual([333.33, 333.34, 333.33])
+  })
+
+  it('leaves alone what people approved or corrected, and takes back what nobody is due any more', async () => {
+    const { boss } = works
+    const names = ['Approved', 'Corrected', 'Gone', 'Absent', 'Same']
+    const ids: number[] = []
+    for (const name of names) ids.push(await works.hire(name))
+    const allocations: number[] = []
+    for (const id of ids) allocations.push(await works.allocate(id, '2026-06-01', '2026-06-30'))
+    const chosen = { employeeId: ids }
+    await works.pay('06', '2026', chosen)
+    const slipOf = async (id: number) =>
+      (await boss.list('payslips', { attributes: { customFields: { employeeId: [id], month: '06' } } }))[0]
+    await boss.apply('payslips', 'approve', (await slipOf(ids[0])).id)
+    await boss.apply('payslips', 'edit', (await slipOf(ids[1])).id, { incomeTax: 100 })
+    await boss.apply('allocation', 'delete', allocations[2])
+    await works.attend(ids[3], '2026-06-10', { attendanceType: 'A' })
+    const answer = await boss.apply('payslips', 'generatePayroll', null, { month: '06', year: '2026', ...chosen })
+    expect(answer.at(-1)).toEqual({
+      status: 'ok',
+      message: [
+        { title: 'Name', status: 'Status' },
+        { title: 'Approved', status: 'Approved, unchanged' },
+        { title: 'Corrected', status: 'Corrected by hand, unchanged' },
+        { title: 'Gone', status: 'Nothing to pay, deleted' },
+        { title: 'Absent', status: 'Updated' },
+        { title: 'Same', status: 'Updated' },
+      ],
+    })
+    expect(answer.flatMap(({ id, name }: any) => (id ? [name] : []))).toEqual(['Absent'])
+    const present = await boss.list('payslips', { attributes: { customFields: { employeeId: ids, month: '06' } } })
+    expect(present).toHaveLength(4)
+    const sheets = await boss.list('attendancesheets', { attributes: { customFields: { employeeId: ids, month: '06' } } })
+    expect(sheets.map(({ attributes }: any) => attributes.customFields.attendanceDays).sort()).toEqual([25, 26, 26, 26])
+  })
+
+  it('says no to who may not, to what is no month, and to a second press', async () => {
+    const guard = await joinAs(test, works.boss.businessId, 'Guard', ['team', 'guards'])
+    expect(await guard.apply('payslips', 'generatePayroll', null, { month: '07', year: '2026' })).toMatch(/^403 /)
+    expect(await works.pay('', '2026')).toBe('422 Choose a month and a year.')
+    const other = await test.signUp('other-firm')
+    const stranger = await make(other, 'employees', { employeeName: 'Stranger' })
+    expect(await works.pay('07', '2026', { employeeId: [stranger] })).toEqual([])
+    const second = await test.system.runs.inTurn(works.boss.businessId, 'payroll', () => works.pay('07'))
+    expect(second).toBe('422 Payslips are being made already.')
+  })
+
+  it('has the sheets of a month that is not paid yet', async () => {
+    const early = await works.hire('Early')
+    const allocation = await works.allocate(early, '2026-04-01', '2026-04-30')
+    const keep = () =>
+      test.system.inFirm(works.boss.businessId, (firm) => keepAttendanceSheets(firm, { month: 4, year: 2026 }), {
+        createdBy: works.boss.employeeId,
+      })
+    const sheets = async () =>
+      (await works.boss.list('attendancesheets', { attributes: { customFields: { employeeId: [early], month: '04' } } })).map(
+        ({ attributes }: any) => attributes.customFields,
+      )
+    await keep()
+    const [sheet] = await sheets()
+    expect(sheet).toMatchObject({ employeeId: [{ id: early }], attendanceDays: 26, workingHrs: 208, contractHrs: 8 })
+    expect(sheet.attendanceData[day('2026-04-05')]).toMatchObject({ attType: 'R', workingHrs: 0 })
+    await works.boss.apply('allocation', 'delete', allocation)
+    await keep()
+    expect(await sheets()).toEqual([])
+  })
+
+  it('lists the wages of a month as a spreadsheet, a block for each customer', async () => {
+    const { boss } = works
+    const [guard, double] = [await works.hire('00417'), await works.hire('Double Duty')]
+    const mill = await make(
+      boss,
+      'partners',
+      {
+        locationItems: [{ locationCode: 'Dock 4', address1: '1 Road', city: 'Pune', state: 'Goa' }],
+        shiftItems: [{ locationCode: 'Dock 4', shiftCode: 'E', inTime: '0360', outTime: '0840' }],
+      },
+      { name: 'Mill' },
+    )
+    const second = await works.contract({ customerId: [mill] })
+    await works.allocate(guard, '2026-03-01', '2026-03-31')
+    await works.allocate(double, '2026-03-01', '2026-03-15')
+    await works.allocate(double, '2026-03-16', '2026-03-31', { contractId: [second] })
+    const chosen = { month: '03', year: '2026', employeeId: [guard, double] }
+    const ask = (client: Pick<typeof boss, 'post'>, customFields: object) =>
+      client.post('/exports/getExcelRegister', { params: { userInputValues: { attributes: { customFields } } } })
+    expect((await ask(boss, chosen)).body.message).toBe('There are no payslips for March 2026.')
+    await works.pay('03', '2026', chosen)
+    const { oneUrl } = (await ask(boss, chosen)).body
+    const { rawPayload } = await test.server.inject(new URL(oneUrl).pathname)
+    const lines = await readSheet(rawPayload)
+    expect(lines.filter(([first]) => first === 'REGISTER OF WAGES')).toHaveLength(2)
+    expect(lines.flatMap((line) => line.filter((cell) => String(cell).startsWith('Mill ')))).toEqual(['Mill 1 Road,, Pune'])
+    const people = lines.filter(([first]) => typeof first === 'number').map((line) => [line[0], line[1], line[4], typeof line.at(-2)])
+    expect(people).toEqual([
+      [1, '00417', 27, 'number'],
+      [2, 'Double Duty', 12, 'number'],
+      [1, 'Double Duty', 15, 'number'],
+    ])
+    const colleague = await joinAs(test, boss.businessId, 'Colleague', ['team', 'guards'])
+    expect((await ask(colleague, chosen)).status).toBe(403)
+  })
+})

@@ -1,0 +1,68 @@
+/** What regular and arrear payslips share. */
+import type { FieldsOf, RecordOf, ValuesOf } from 'core/brxl/records'
+import type { Duty } from './duty'
+import type { Terms } from './insurance'
+import { roundMoney, sumOf } from './money'
+import type { PayMonth } from './pay-month'
+import { heads } from './salary'
+
+/** Everything that the records say about somebody's pay. */
+export interface Payee {
+  employee: RecordOf<'employees'>
+  /** None for somebody who is only due an arrear or a reimbursement. */
+  duty?: Duty
+  structures: RecordOf<'salarystructure'>[]
+  loans: RecordOf<'advance'>[]
+  arrears: RecordOf<'arrears'>[]
+  deductions: RecordOf<'deductions'>[]
+  reimbursements: RecordOf<'reimbursements'>[]
+  /** His earlier payslips, as far as loans, arrears or a bonus need them. */
+  history: RecordOf<'payslips'>[]
+}
+
+/** What staff without a contract is insured by. */
+export interface Office {
+  terms: Terms
+  district?: number
+}
+
+export interface Draft {
+  values: FieldsOf<'payslips'>
+  /** Of an arrear payslip the month that it makes good. */
+  arrearOf?: PayMonth
+  /** The bonus that was earned and is paid in a later month, by its policy. */
+  bonusEarned?: Record<string, number>
+  /** What could not be deducted, because the pay is too small. */
+  notes: string[]
+}
+
+const earningHeads = [...heads.filter((head) => head !== 'gratuity'), 'overtime', 'bonus', 'otherIncome'] as const
+
+export const totalOf = (earned: ValuesOf<'payslips'>) => roundMoney(sumOf([...earningHeads], (head) => earned[head] ?? 0))
+
+/** A run that comes again leaves nothing of the one before. */
+export const noAmounts: FieldsOf<'payslips'> = Object.fromEntries([...heads, ...earningHeads, 'incomeTax'].map((head) => [head, 0]))
+
+const deductionNames = {
+  pf: 'the provident fund',
+  esi: 'the state insurance',
+  professionalTax: 'the professional tax',
+  lwfDeduction: 'the welfare fund',
+  otherDeductions: 'the deductions',
+  advance: 'the loan',
+}
+export type Deductions = Record<keyof typeof deductionNames, number>
+
+/** Nobody owes money for having worked: in their order the deductions take what is there. */
+export function deduct<Asked extends Partial<Deductions>>(earned: number, asked: Asked): { deducted: Asked; notes: string[] } {
+  let left = Math.max(earned, 0)
+  const notes: string[] = []
+  const deducted: Partial<Deductions> = {}
+  for (const [name, amount] of Object.entries(asked) as [keyof Deductions, number][]) {
+    const taken = roundMoney(Math.min(amount, left))
+    deducted[name] = taken
+    left = roundMoney(left - taken)
+    if (taken < roundMoney(amount)) notes.push(`${roundMoney(amount - taken).toFixed(2)} of ${deductionNames[name]}`)
+  }
+  return { deducted: deducted as Asked, notes }
+}

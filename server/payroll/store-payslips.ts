@@ -1,0 +1,89 @@
+/** Brings the payslips of some people to what was computed for them. What people have approved or corrected stays. */
+import type { RecordOf } from 'core/brxl/records'
+import { grouped } from 'core/utils/vyx-utility/grouped'
+import { type Firm, firmOf, rule } from 'server/txns/firm'
+import type { TxnRun } from 'server/txns/txn-run'
+import { fingerprint } from './fingerprint'
+import { nameOf } from './names'
+import { monthTitle, type PayMonth } from './pay-month'
+import type { Draft, Payee } from './payslip-parts'
+
+/** A row of the result that people read. */
+export interface Outcome {
+  title: string
+  status: string
+  /** Why it failed. */
+  err?: string
+}
+
+export interface Stored {
+  outcomes: Outcome[]
+  /** The payslips that were made or changed. */
+  records: RecordOf<'payslips'>[]
+}
+
+/** The payslips of a month, by their employee. Nobody approves or corrects them until the transaction ends. */
+export async function readPayslips(firm: Firm, { month, year }: PayMonth, employeeIds: number[]) {
+  const meant = rule`month == ${month} and year == ${year} and employeeId containedIn ${employeeIds}`
+  const payslips = await firm.find('payslips', meant, 'locked')
+  return grouped(payslips, ({ attributes }) => attributes.customFields.employeeId?.[0]?.id)
+}
+
+export async function storePayslips(
+  firm: Firm,
+  { employee }: Payee,
+  drafts: Draft[],
+  present: RecordOf<'payslips'>[] = [],
+): Promise<Stored> {
+  const stored: Stored = { outcomes: [], records: [] }
+  const left = new Map(present.map((payslip) => [keyOf(payslip), payslip]))
+  for (const draft of drafts) {
+    const title = draft.arrearOf ? `${nameOf(employee)}, arrears of ${monthTitle(draft.arrearOf)}` : nameOf(employee)
+    const key = draft.arrearOf ? `${draft.arrearOf.month}/${draft.arrearOf.year}` : 'regular'
+    const known = left.get(key)
+    left.delete(key)
+    const kept = known && reasonToKeep(known)
+    const status = kept ?? withNotes(known ? 'Updated' : 'Created', draft.notes)
+    stored.outcomes.push({ title, status })
+    if (!kept) stored.records.push(...(await storeDraft(firm, employee, draft, known)))
+  }
+  for (const payslip of left.values()) {
+    const kept = reasonToKeep(payslip)
+    stored.outcomes.push({ title: payslip.name || nameOf(employee), status: kept ?? 'Nothing to pay, deleted' })
+    if (!kept) await firm.remove('payslips', [payslip])
+  }
+  return stored
+}
+
+/** Arrears by the month that they make good. */
+function keyOf({ attributes }: RecordOf<'payslips'>): string {
+  const { payslipType, arrearMonth, arrearYear } = attributes.customFields
+  return payslipType?.id === 'arrear' ? `${arrearMonth?.id}/${arrearYear?.id}` : 'regular'
+}
+
+/** Only what a run has made and nobody has touched since carries its mark. */
+function reasonToKeep({ attributes }: RecordOf<'payslips'>): string | undefined {
+  if (attributes.customFields.payslipStatus?.id === 'approved') return 'Approved, unchanged'
+  return attributes.computed ? undefined : 'Corrected by hand, unchanged'
+}
+
+const withNotes = (status: string, notes: string[]) => (notes.length ? `${status}. Not deducted: ${notes.join(', ')}` : status)
+
+async function storeDraft(
+  firm: Firm,
+  employee: RecordOf<'employees'>,
+  { values, bonusEarned = {} }: Draft,
+  known?: RecordOf<'payslips'>,
+): Promise<RecordOf<'payslips'>[]> {
+  const name = nameOf(employee)
+  const computed = fingerprint({ name, values, bonusEarned })
+  if (known?.attributes.computed === computed) return []
+  const given = { name, attributes: { computed, bonusEarned } }
+  return known ? firm.edit('payslips', [known], values, given) : [await firm.create('payslips', values, given)]
+}
+
+/** Somebody has edited payslips: no run changes them any more. */
+export async function markCorrected(txn: TxnRun) {
+  const payslips = txn.records as RecordOf<'payslips'>[]
+  return firmOf(txn).edit('payslips', payslips, {}, { attributes: { computed: null } })
+}
