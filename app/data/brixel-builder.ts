@@ -145,13 +145,15 @@ export function createBrixelBuilder(
       if (domainId === 'txnActions') return offered.filter(isSetByHand)
       return domain === linkInput ? offered.filter(acceptedBy(options)) : offered
     },
-    getOperatorsList({ type = '', isAutoIncrement }, domainId = '') {
+    getOperatorsList({ type = '', isAutoIncrement, displayOrder }, domainId = '') {
       const domain = domainOf(domainId)
       const ids = domain ? operatorIds(domain, type) : []
       const isNumbered = type === 'number' && isAutoIncrement === true
-      return operators.filter(
-        ({ id, target }) => ids.includes(id) && (id !== '=' || (target !== domain!.without && (target !== 'nextVal' || isNumbered))),
-      )
+      /** The page that asks the user knows the folder's own fields only. */
+      const isAskedFor = (displayOrder ?? 1) > 0
+      const isOffered = ({ target }: BuilderOperator) =>
+        target !== domain!.without && (target !== 'nextVal' || isNumbered) && (target !== 'userInput' || isAskedFor)
+      return operators.filter((operator) => ids.includes(operator.id) && (operator.id !== '=' || isOffered(operator)))
     },
     getValuesList: (operator, field) => choicesFor(operator, vyxUtility.clone(field)).catch(() => choices()),
     getHelpersList: () => helpers,

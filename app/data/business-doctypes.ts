@@ -7,6 +7,7 @@ import {
   createDoctypes,
   type Deployment,
   type DoctypeArgs,
+  expressionProblem,
 } from 'core/lib/vyx-doctypes'
 import type { ExprContext, ExpressionService } from 'core/utils/vyx-expression/types'
 
@@ -17,6 +18,8 @@ export type BusinessDoctypes = BoundDoctypes &
     ask<Answer>(doctypeId: string, query: string, inputs?: Record<string, unknown>): Answer | null
     /** The compiled texts of a folder for `evaluateFields`. */
     compiledFolder(doctypeId: string, selTxn?: string): CompiledFolder
+    /** What is wrong with a rule that somebody writes for these folders, or null. */
+    expressionProblem: ReturnType<typeof expressionProblem>
   }
 
 /** `run({ row, doctypeId })({ expr })`: the business context is there already. */
@@ -41,6 +44,7 @@ export function createBusinessDoctypes(deployment?: Deployment): (args: DoctypeA
         return bound.queryDoctype<Answer>(doctypeId, [{ [query]: 1 }], data)
       },
       compiledFolder: compiledFolder(library, args),
+      expressionProblem: expressionProblem(library, args),
     }
   }
 }

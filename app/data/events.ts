@@ -1,3 +1,6 @@
+import type { QueuedTxn } from './txn-queue'
+import type { Row } from './vyx-rowset'
+
 /** Everything that is announced to the whole app, with what it carries. */
 export interface AppEvents {
   vyxRowsetInitialFetchStart: { name: string }
@@ -8,6 +11,8 @@ export interface AppEvents {
   vyxRowsetUpdated: RowsetChange
   vyxRowsetRowConfirmed: RowsetChange
   vyxTxnQueueProcessed: { txnQueue: unknown[]; rows: unknown[]; refused: unknown[] }
+  /** The server has answered some changes of the queue. The lists follow right afterwards. */
+  changesAnswered: { txnQueue: QueuedTxn[]; rows: (Row | null)[] }
   vyxNetworkStatusChanged: unknown
   vyxDeepLinkReceived: Record<string, never>
   vyxPushNotificationReceived: Record<string, unknown>

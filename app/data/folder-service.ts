@@ -4,7 +4,7 @@ import { shallowReactive } from 'vue'
 import type { BusinessDoctypes } from './business-doctypes'
 import { filterConditions } from './filter-values'
 import { type FolderRef, folderRef, inFolder, listName } from './folder-ref'
-import type { Row, RowsetParams } from './vyx-rowset'
+import type { Row, RowsetControlParams, RowsetParams } from './vyx-rowset'
 
 /** Works on folders of one kind: `vyxTrackingService.forFolder(folderRef('visits', 12))`. */
 export interface FolderService {
@@ -36,7 +36,7 @@ export interface Folder {
 
   rowsetParams(name?: string): RowsetParams
   /** Fetches the records that meet the filter values, into the folder's list or a list of another name. */
-  rowset(filterValues?: Record<string, unknown>, name?: string): RowsetParams
+  rowset(filterValues?: Record<string, unknown>, name?: string, control?: RowsetControlParams): RowsetParams
   getRow(id: number | string): Promise<Row>
   /** Runs a transaction; its answer reaches all lists of the folder before this resolves. */
   applyTransaction(txn: FolderTxn): Promise<Row[]>
@@ -134,9 +134,9 @@ function createFolder(services: Services, kind: FolderKind, ref: FolderRef): Fol
     },
 
     rowsetParams: (name = listName(ref)) => ({ name, url: kind.listRoute, doctypeId, uniqueKey: 'id', insertPos: 'start' }),
-    rowset(filterValues = {}, name) {
+    rowset(filterValues = {}, name, control) {
       const fields = folder.ask<FieldDef[]>('filterEditorFields', { selTxn: 'filter' }) ?? folder.filters()
-      return vyxRowset.create(folder.rowsetParams(name), { ...filterConditions(fields, filterValues), ...inFolder(ref) })
+      return vyxRowset.create(folder.rowsetParams(name), { ...filterConditions(fields, filterValues), ...inFolder(ref) }, control)
     },
     getRow: (id) => records.fetchRecord(ref, id),
     applyTransaction: (txn) => records.applyTransaction({ folder: ref, ...txn }),

@@ -1,4 +1,5 @@
 import type { Services } from 'app/services'
+import { type PackedAnswer, unpackRecords } from 'core/utils/vyx-utility/shared-records'
 import { readList } from './streamed'
 
 /** Every request to the server. */
@@ -15,6 +16,8 @@ export interface RequestOptions {
   signal?: AbortSignal
   /** Milliseconds until the request is given up. A save has no limit: nobody would know whether it was stored. */
   timeout?: number
+  /** Records that repeat in the answer come once. They are frozen, for their places share them. */
+  shared?: boolean
 }
 
 export interface StreamOptions extends Pick<RequestOptions, 'signal'> {
@@ -47,7 +50,10 @@ const sessionKey = 'ODBSESSID'
 export function createHttp({ config, device, events, localStore }: Services): Http {
   return {
     get: (path, options) => request(path, { method: 'GET' }, { timeout: readTimeout, ...options }),
-    post: (route, body = {}, options) => post(route, body, options),
+    async post<Reply>(route: string, body: unknown = {}, options: RequestOptions = {}) {
+      if (!options.shared) return post<Reply>(route, body, options)
+      return unpackRecords<Reply>(await post<PackedAnswer>(`${route}?shared=1`, body, options))
+    },
     async postStreamed(route, body, { signal, onElement }) {
       // What is left of a whole list is nothing, of a broken one something that cannot be read.
       await post(route, body, { signal }, async ({ body: list }) => (list && (await readList(list, onElement)) ? '' : '['))

@@ -98,6 +98,28 @@ describe('changes of one row join', () => {
   })
 })
 
+test('a later list takes the place of the earlier one, records join, and nothing clears', () => {
+  const { add, waiting } = setUp()
+  add('edit', 7, { lines: [{ a: 1, b: 2 }, { a: 3 }], range: { min: 1 }, site: [4] })
+  add('edit', 7, { lines: [{ a: 5 }], range: { max: 2 }, site: null })
+  expect(waiting()).toMatchObject([{ userInput: { lines: [{ a: 5 }], range: { min: 1, max: 2 }, site: null } }])
+  expect(waiting()[0]!.userInput.lines).toEqual([{ a: 5 }])
+})
+
+test('changes of two open lists stay apart, and only those of the list that is left are dropped', async () => {
+  const { services, queue, waiting } = setUp()
+  const request = (userInput: Row) => ({ txnId: 'edit', id: 7, doctypeId: 'shifts', userInput })
+  queue.putInTxnQueue(request({ a: 1 }), 'shiftsList')
+  queue.putInTxnQueue(request({ b: 1, c: 1 }), 'shiftsList__2')
+  queue.putInTxnQueue(request({ b: 2 }), 'shiftsList__2')
+  expect(waiting().map(({ userInput }) => userInput)).toEqual([{ a: 1 }, { b: 2 }])
+  vi.spyOn(services.dialogs, 'showChoice').mockResolvedValue(false)
+  expect(await queue.askUserToSaveOrDiscardTxnQueue('shiftsList__2')).toBe(true)
+  expect(waiting().map(({ userInput }) => userInput)).toEqual([{ a: 1 }])
+  queue.putInTxnQueue(request({}), 'shiftsList')
+  expect(queue.isEmpty()).toBe(true)
+})
+
 test('a save keeps what is refused with its reason and brings the rest into the lists of their businesses', async () => {
   const { services, http, queue, add, waiting } = setUp(({ userInput }) => (userInput.hours === 99 ? 'Too many hours.' : undefined))
   const { vyxRowset } = services
@@ -156,12 +178,15 @@ test('a new record is stored once when its answer is lost, and later edits reach
 
 test('leaving asks only when something waits, and stays after a refusal', async () => {
   const { services, queue, add } = setUp(() => 'No.')
-  const ask = vi.spyOn(services.dialogs, 'showConfirm')
+  const ask = vi.spyOn(services.dialogs, 'showChoice')
   expect(await queue.askUserToSaveOrDiscardTxnQueue()).toBe(true)
   expect(ask).not.toHaveBeenCalled()
   add('edit', 7)
   ask.mockResolvedValueOnce(true)
   expect(await queue.askUserToSaveOrDiscardTxnQueue()).toBe(false)
+  ask.mockResolvedValueOnce(undefined)
+  expect(await queue.askUserToSaveOrDiscardTxnQueue()).toBe(false)
+  expect(queue.isEmpty()).toBe(false)
   ask.mockResolvedValueOnce(false)
   expect(await queue.askUserToSaveOrDiscardTxnQueue()).toBe(true)
   expect(queue.isEmpty()).toBe(true)

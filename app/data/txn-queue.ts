@@ -1,5 +1,6 @@
 import type { Services } from 'app/services'
-import { clone, merge } from 'core/utils/vyx-utility/objects'
+import { isPlainObject, memberNames, writeMember } from 'core/utils/vyx-utility/members'
+import { clone } from 'core/utils/vyx-utility/objects'
 import { shallowRef } from 'vue'
 import { folderRef, inFolder, listName } from './folder-ref'
 import { RequestError } from './http'
@@ -10,15 +11,21 @@ import type { Row } from './vyx-rowset'
  * wait already.
  */
 export interface TxnQueue {
-  addToTxnQueue(request: TxnRequest): void
+  /**
+   * With the name of an open list the change belongs to that list: only changes of the same list join it, and a new row enters
+   * the list, whatever it is filtered by.
+   */
+  addToTxnQueue(request: TxnRequest, list?: string): void
+  /** For callers that know everything that differs in the row: this takes the place of what waits. Nothing differs: nothing waits. */
+  putInTxnQueue(request: TxnRequest, list?: string): void
   clearTxnQueue(): void
   /** Sends everything that waits in one request. Accepted changes leave, refused ones stay with their reason. */
   processTxnQueue(): Promise<TxnQueueResult>
   getTxnsByDoctypeId(doctypeId: string): QueuedTxn[]
   getTxnQueue(): readonly QueuedTxn[]
   isEmpty(): boolean
-  /** For a page that is left. True when nothing is lost by it. */
-  askUserToSaveOrDiscardTxnQueue(): Promise<boolean>
+  /** For a page that is left, or an open list. True when nothing is lost by it. */
+  askUserToSaveOrDiscardTxnQueue(list?: string): Promise<boolean>
   /** A temporary id for a row that the server does not know yet. */
   newRowId(): string
 }
@@ -36,6 +43,8 @@ export interface QueuedTxn extends TxnRequest {
   state: 'waiting' | 'sending' | 'refused'
   /** Why it was refused. */
   error?: string
+  /** The open list in which it was made. */
+  list?: string
   /** By which the server knows a new record again when the answer to the first try was lost. */
   reqId?: number
   /** Of a new record: the answer was lost, so it may exist. */
@@ -71,20 +80,25 @@ export function createTxnQueue({ dialogs, events, http, loader, vyxRowset }: Ser
 
   return {
     addToTxnQueue,
+    putInTxnQueue,
     clearTxnQueue: () => drop([...queue]),
     processTxnQueue,
     getTxnsByDoctypeId: (doctypeId) => all().filter((txn) => txn.doctypeId === doctypeId),
     getTxnQueue: all,
     isEmpty: () => all().length === 0,
-    async askUserToSaveOrDiscardTxnQueue() {
-      if (queue.size === 0) return true
-      if (await dialogs.showConfirm({ message: 'Do you want to save your changes ?' })) {
+    async askUserToSaveOrDiscardTxnQueue(list) {
+      await lastSave
+      const ofList = () => [...queue].filter((txn) => list === undefined || txn.list === list)
+      if (ofList().length === 0) return true
+      const wantsToSave = await dialogs.showChoice({ message: 'Do you want to save your changes ?', yes: 'Save', no: 'Discard' })
+      if (wantsToSave === undefined) return false
+      if (wantsToSave) {
         return processTxnQueue().then(
-          ({ refused }) => refused.length === 0,
+          () => ofList().length === 0,
           () => false,
         )
       }
-      drop([...queue])
+      drop(ofList())
       return true
     },
     newRowId: () => `${temporary}${uniqueTime()}`,
@@ -95,19 +109,36 @@ export function createTxnQueue({ dialogs, events, http, loader, vyxRowset }: Ser
     return [...queue]
   }
 
-  function addToTxnQueue({ txnId, doctypeId, targetBusinessId, id, userInput }: TxnRequest) {
-    const folder = folderRef(doctypeId, targetBusinessId)
-    const txn: QueuedTxn = {
+  function addToTxnQueue(request: TxnRequest, list?: string) {
+    const txn = queued(request, list)
+    if (txn.txnId === 'delete') addDelete(txn)
+    else if (!joinEarlier(txn)) append(txn)
+    changes.value++
+  }
+
+  function putInTxnQueue(request: TxnRequest, list?: string) {
+    const sameRow = txnsOf(queued(request, list))
+    const create = sameRow.find(({ txnId }) => txnId === 'create')
+    const isUnderway = create !== undefined && !isOpenCreate(create)
+    const txn = queued(isUnderway ? { ...request, txnId: 'edit' } : request, list)
+    const earlier = sameRow.find((each) => each.txnId === txn.txnId && each.state !== 'sending')
+    drop(sameRow.filter((each) => each.state !== 'sending' && each !== earlier && !(isUnderway && each === create)))
+    if (txn.txnId === 'edit' && Object.keys(txn.userInput).length === 0) drop(earlier ? [earlier] : [])
+    else if (earlier) renew(earlier, txn.userInput)
+    else append(txn)
+    changes.value++
+  }
+
+  function queued({ txnId, doctypeId, targetBusinessId, id, userInput }: TxnRequest, list?: string): QueuedTxn {
+    return {
       txnId,
-      ...inFolder(folder),
+      ...inFolder(folderRef(doctypeId, targetBusinessId)),
       id,
       userInput: clone(userInput),
       state: 'waiting',
       ...(txnId === 'create' && { reqId: requestId() }),
+      ...(list && { list }),
     }
-    if (txnId === 'delete') addDelete(txn)
-    else if (!joinEarlier(txn)) append(txn)
-    changes.value++
   }
 
   /** A row that the server never saw vanishes without a trace. Deleting once more changes nothing. */
@@ -127,9 +158,13 @@ export function createTxnQueue({ dialogs, events, http, loader, vyxRowset }: Ser
   }
 
   function join(earlier: QueuedTxn, later: QueuedTxn) {
-    merge(earlier.userInput, later.userInput)
-    earlier.state = 'waiting'
-    delete earlier.error
+    joinInput(earlier.userInput, later.userInput)
+    renew(earlier, earlier.userInput)
+  }
+
+  function renew(txn: QueuedTxn, userInput: Record<string, unknown>) {
+    Object.assign(txn, { userInput, state: 'waiting' })
+    delete txn.error
   }
 
   function append(txn: QueuedTxn) {
@@ -193,16 +228,17 @@ export function createTxnQueue({ dialogs, events, http, loader, vyxRowset }: Ser
       if (rows[index]) accept(txn, rows[index])
       else refuse(txn, reasons.shift()?.err)
     })
-    updateLists(posted, rows)
     result.txnQueue.push(...posted)
     result.rows.push(...rows)
     result.refused.push(...batch.filter((txn, index) => !rows[index] && queue.has(txn)))
+    events.broadcast('changesAnswered', { txnQueue: posted, rows })
+    updateLists(posted, rows)
     changes.value++
     if (status.status === 'error') dialogs.showStatusDetail({ message: status.message ?? [], notes: status.notes })
   }
 
   async function post(batch: QueuedTxn[]): Promise<{ rows: (Row | null)[]; status: BatchStatus }> {
-    const answer = await http.post<(Row | null)[]>('/txn/apply', batch.map(requestOf))
+    const answer = await http.post<(Row | null)[]>('/txn/apply', batch.map(requestOf), { shared: true })
     if (!Array.isArray(answer) || answer.length !== batch.length + 1) throw new RequestError('The server did not say what it has saved.')
     return { rows: answer.slice(0, -1), status: answer.at(-1) as BatchStatus }
   }
@@ -245,7 +281,7 @@ export function createTxnQueue({ dialogs, events, http, loader, vyxRowset }: Ser
       const list = lists.get(name) ?? { changed: [], deleted: [] }
       lists.set(name, list)
       if (txn.txnId === 'delete') list.deleted.push(txn.id)
-      else if (isNew(txn)) vyxRowset.replaceRow(name, String(txn.id), row)
+      else if (isNew(txn)) vyxRowset.replaceRow(name, String(txn.id), row, txn.list)
       else list.changed.push(row)
     })
     for (const [name, { changed, deleted }] of lists) {
@@ -255,7 +291,18 @@ export function createTxnQueue({ dialogs, events, http, loader, vyxRowset }: Ser
   }
 }
 
-const rowOf = ({ doctypeId, targetBusinessId, id }: QueuedTxn) => `${doctypeId}/${targetBusinessId ?? ''}/${id}`
+const rowOf = ({ doctypeId, targetBusinessId, id, list }: QueuedTxn) => `${doctypeId}/${targetBusinessId ?? ''}/${id}/${list ?? ''}`
+
+/** As the server does it: records member by member, lists and the overrides of one picked record whole, null clears. */
+function joinInput(earlier: Record<string, unknown>, later: Record<string, unknown>) {
+  for (const name of memberNames(later)) {
+    const ours = earlier[name]
+    const theirs = later[name]
+    if (!isPlainObject(ours) || !isPlainObject(theirs)) writeMember(earlier, name, theirs)
+    else if (name === 'overrides') Object.assign(ours, theirs)
+    else joinInput(ours, theirs)
+  }
+}
 
 const mostAtOnce = 5000
 

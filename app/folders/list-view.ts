@@ -27,11 +27,18 @@ export interface ListOptions {
 export type ListView = ReturnType<typeof createListView>
 
 /** The filter page and saved views write into `values`; `apply` fetches what they ask for. */
-export function createListView(folder: Folder, options: ListOptions, keep: (options: ListOptions) => void) {
+export function createListView(
+  folder: Folder,
+  options: ListOptions,
+  keep: (options: ListOptions) => void,
+  /** A layout with such rows of its own asks for them whenever `applied` goes up. */
+  fetchesItself: (values: FilterValues) => boolean = () => false,
+) {
   const name = folder.takeListName()
   const values = reactive(startValues(folder, options)) as FilterValues
   const search = searchField(folder)
   const queryName = ref(options.queryName)
+  const applied = ref(0)
   const conditions = () => filterConditions(editorFields(folder), toRaw(values))
   const isLink = options.filterParams && options.queryName === undefined && options.clearFilters !== false
   const ofLink: FilterValues = isLink ? conditions() : options.origDoctypeId ? { brixel: values.brixel } : {}
@@ -64,7 +71,11 @@ export function createListView(folder: Folder, options: ListOptions, keep: (opti
     },
     /** The values as a saved view and a reload need them. */
     plainValues: () => withPickedIds(editorFields(folder), toRaw(values)),
+    get applied() {
+      return applied.value
+    },
     apply,
+    keepValues,
     /** Shows other values under the folder's own name. */
     applyFilter() {
       queryName.value = undefined
@@ -74,7 +85,13 @@ export function createListView(folder: Folder, options: ListOptions, keep: (opti
   }
 
   function apply() {
-    folder.rowset(toRaw(values), name)
+    if (!fetchesItself(values)) folder.rowset(toRaw(values), name)
+    applied.value++
+    keepValues()
+  }
+
+  /** So that a reload finds the list as it is. */
+  function keepValues() {
     keep({ queryName: queryName.value, filterParams: withPickedIds(editorFields(folder), toRaw(values)), clearFilters: false })
   }
 }

@@ -48,8 +48,9 @@ export function hasControl(field: FieldDef): boolean {
   return isSheet(field) ? sheetFields(field).some(hasControl) : controls.has(controlType(field))
 }
 
-/** A definition may name its control: "vyx-select" is `select.vue`. */
+/** A definition may name its control: "vyx-select" is `select.vue`. A text that is an expression says what it is for. */
 function controlType(field: FieldDef): string {
+  if (field.domain && ['text', 'textarea'].includes(typeOf(field))) return 'lexpr'
   const named = typeof field.ctrlType === 'string' ? field.ctrlType.replace(/^vyx-/, '') : typeOf(field)
   return sharedControls[named] ?? named
 }

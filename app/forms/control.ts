@@ -17,6 +17,16 @@ export interface RowIds {
 
 export const rowIdsKey: InjectionKey<RowIds> = Symbol('row ids')
 
+/** What a cell lends the control that edits it. */
+export interface CellAround {
+  /** The value is complete: the editor closes. */
+  accept(): void
+  /** What the control says about a text that is no value yet: it may still be looked for when the cell has been left. */
+  unfinished?(): { text: string; value?: Promise<unknown> } | undefined
+}
+
+export const cellKey: InjectionKey<CellAround> = Symbol('cell')
+
 /** The value of a control's field, and the attributes of the element that takes it. */
 export function useControl<Value = unknown>(props: ControlProps) {
   const ids = inject(rowIdsKey, undefined)

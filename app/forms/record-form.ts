@@ -38,6 +38,8 @@ export interface RecordForm {
   /** Computes values, and works out what is locked, hidden or wrong. */
   recalculate(): void
   isLocked(field: FieldDef): boolean
+  /** For a control that judges its value itself: a sentence stands against a save. Answers how to take the check away. */
+  addCheck(field: FieldDef, problemOf: () => string | null): () => void
   /** The same record seen by a sheet, a line or another page, with fields of its own. */
   part(path: string, fields: FieldDef[], options?: PartOptions): FormPart
   /** What a save sends: of a new record everything, else a nested record of what changed. */
@@ -122,6 +124,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
   const revision = shallowRef(0)
   const writes = shallowRef(0)
   const parts = new Set<{ follow(): void; before: State }>()
+  const checks = new Set<() => void>()
 
   /** Where the user has entered something, with the number of the edit. */
   let written = new Map<string, number>()
@@ -161,6 +164,15 @@ export function createRecordForm(options: FormOptions): RecordForm {
       settle,
       recalculate,
       isLocked: (field) => isLocked || context === 'view' || field.readonly === true || field.disabled === true,
+      addCheck(field, problemOf) {
+        const check = () => {
+          const problem = problemOf()
+          if (problem) Object.assign(field, { valid: false, validFailMsg: problem })
+          else if (field.valid === false) field.valid = true
+        }
+        checks.add(check)
+        return () => void checks.delete(check)
+      },
       part: (path, fields, given) => part(path, fields, { ...given, isLocked: isLocked || given?.isLocked }),
       changes,
       hasChanges() {
@@ -221,6 +233,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
     if (definitions === before) followStates(fields, definitions!)
     else followFields(fields, definitions!)
     for (const each of parts) each.follow()
+    for (const check of checks) check()
     signals.check()
     revision.value++
     writes.value++

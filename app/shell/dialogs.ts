@@ -13,6 +13,8 @@ export interface Dialogs {
   showAlert(message: DialogText | Error): Promise<void>
   /** The text may hold markup: escape the values in it. */
   showConfirm(message: DialogText | { component: Component; title?: string }): Promise<boolean>
+  /** The same with two answers that do something. Nothing when the question is left open. */
+  showChoice(question: { message: string; yes: string; no: string }): Promise<boolean | undefined>
   /** The typed text, or the empty text when cancelled. */
   showPrompt(message: DialogText): Promise<string>
   /** What became of each of several records. */
@@ -50,6 +52,9 @@ export interface OpenDialog {
   details?: StatusDetail
   form?: ModalForm
   asMarkup?: boolean
+  /** Of a choice: the words of its answers. */
+  yes?: string
+  no?: string
   /** First the dialog closes, then the asker gets the answer, then the next one opens. */
   answer(value?: unknown): void
   /** The answer of somebody who leaves without one. */
@@ -73,6 +78,7 @@ export function createDialogs(): Dialogs {
     },
     showAlert: (message) => ask({ kind: 'alert', title: 'Alert' }, textOf(message), undefined),
     showConfirm: (message) => ask({ kind: 'confirm', title: 'Confirm' }, asMarkup(textOf(message)), false),
+    showChoice: (question) => ask<boolean | undefined>({ kind: 'confirm', title: 'Confirm' }, question, undefined),
     showPrompt: (message) => ask({ kind: 'prompt', title: 'Prompt' }, textOf(message), ''),
     showStatusDetail: (details) => ask({ kind: 'statusDetail', title: 'Status Info' }, { details }, undefined),
     showModalForm: (form) => ask({ kind: 'modalForm', title: form?.title ?? '' }, formOf(form), false),

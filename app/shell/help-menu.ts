@@ -5,6 +5,8 @@ export interface HelpEntry {
   /** The id of its header; a header has none. */
   parent?: unknown
   text: string
+  /** What a chosen entry does. */
+  run?(): void
 }
 
 /** A list of headers, of which one at a time shows its entries. Each screen has its own; its grid fills it. */
@@ -19,7 +21,7 @@ export interface HelpMenu {
   resetMenu(): void
   isVisible(entry: HelpEntry): boolean
   isExpanded(entry: HelpEntry): boolean
-  /** Opens or closes a header. True for an entry, after which the list closes. */
+  /** Opens or closes a header. An entry does its work and answers true, after which the list closes. */
   handleMenuClick(entry: HelpEntry): boolean
 }
 
@@ -48,7 +50,10 @@ export function createHelpMenu(): HelpMenu {
     isVisible: (entry) => isHeader(entry) || (state.expanded !== undefined && entry.parent === state.expanded.id),
     isExpanded,
     handleMenuClick(entry) {
-      if (!isHeader(entry)) return true
+      if (!isHeader(entry)) {
+        entry.run?.()
+        return true
+      }
       state.expanded = isExpanded(entry) ? undefined : entry
       return false
     },

@@ -6,9 +6,8 @@ import type { OpenPage, PageOptions } from './navigator/page-stack'
 export interface PageWishes {
   /** Covers the page with the loader until it is ready. */
   loader?: boolean
-  /** What makes it ready: its arrival on the screen, the first rows of a list or of the grid `gridId`, or a call of `ready`. */
-  readyOn?: 'navigator' | 'vscroll' | 'vgrid' | 'custom'
-  gridId?: string
+  /** What makes it ready: its arrival on the screen, the first rows of its list or sheet, or a call of `ready`. */
+  readyOn?: 'navigator' | 'vscroll' | 'custom'
   /** Makes the page a step of the way, with a breadcrumb, to which a reload returns. Its options must be plain data. */
   record?: boolean
   /** Asked before the page closes, whatever closes it. `false` keeps it open. Other pages may lie over it without a question. */
@@ -40,7 +39,7 @@ export function usePage<Options extends object = PageOptions>(wishes: PageWishes
   if (wishes.record) navigator.record(page)
   if (wishes.mayLeave) page.mayLeave = wishes.mayLeave
   const ready = wishes.loader ? coverUntilReady(loader) : () => {}
-  if (wishes.loader) readySources[wishes.readyOn ?? 'navigator'](page, ready, wishes)
+  if (wishes.loader) readySources[wishes.readyOn ?? 'navigator'](page, ready)
   return {
     options: page.options as Options,
     ready,
@@ -63,7 +62,7 @@ function coverUntilReady(loader: { during(work: Promise<void>): Promise<void> })
   return ready
 }
 
-type ReadySource = (page: OpenPage, ready: () => void, wishes: PageWishes) => void
+type ReadySource = (page: OpenPage, ready: () => void) => void
 
 const readySources: Record<NonNullable<PageWishes['readyOn']>, ReadySource> = {
   navigator(page, ready) {
@@ -72,10 +71,7 @@ const readySources: Record<NonNullable<PageWishes['readyOn']>, ReadySource> = {
   vscroll(_page, ready) {
     useEvent('vscroll-init', ready)
     useEvent('vscroll-refresh', ready)
-    useEvent('vyxRowsetFailed', ready)
-  },
-  vgrid(_page, ready, wishes) {
-    useEvent('gridDataReady', ({ id }) => id === wishes.gridId && ready())
+    useEvent('gridDataReady', ready)
     useEvent('vyxRowsetFailed', ready)
   },
   custom() {},

@@ -1,3 +1,4 @@
+import { constants } from 'node:zlib'
 import compress from '@fastify/compress'
 import cookie from '@fastify/cookie'
 import helmet from '@fastify/helmet'
@@ -20,6 +21,7 @@ import { printRoutes } from './print'
 import { recordRoutes } from './records'
 import { requireSession } from './session-header'
 import { settingsRoutes } from './settings'
+import { shareRecords } from './shared-answers'
 import { signInRoutes } from './sign-in'
 import { signUpRoutes } from './sign-up'
 import { systemTableRoutes } from './system-tables'
@@ -60,9 +62,14 @@ export async function createServer(system: System): Promise<FastifyInstance> {
     reply.code(status).send({ message })
   })
   readJsonBodies(server)
+  shareRecords(server)
   allowPhoneApp(server, config)
   await server.register(helmet, pagePolicy(config))
-  await server.register(compress)
+  // A line of a streamed answer goes out at once.
+  await server.register(compress, {
+    zlibOptions: { flush: constants.Z_SYNC_FLUSH },
+    brotliOptions: { flush: constants.BROTLI_OPERATION_FLUSH },
+  })
   await server.register(cookie)
   await server.register(rateLimit, { global: false })
   for (const family of openFamilies) await family(server, system)

@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import type { System } from 'server/system'
 import { applyBatch, applyTxn, isStreamed } from 'server/txns/apply'
+import { asksForShared } from './shared-answers'
 import { sendStreamed } from './streamed'
 
 const bodyLimit = 16 * 1024 * 1024
@@ -11,12 +12,12 @@ export function txnRoutes(server: FastifyInstance, system: System) {
   for (const [path, usualFolder] of Object.entries(routes)) {
     server.post(path, { bodyLimit }, async (request, reply) => {
       const { session, body } = request
-      if (Array.isArray(body)) return applyBatch(system, session, body, usualFolder)
+      if (Array.isArray(body)) {
+        const answers = await applyBatch(system, session, body, usualFolder)
+        return asksForShared(request) ? answers : sendStreamed(request, reply, answers)
+      }
       const answer = await applyTxn(system, session, body, usualFolder)
-      if (!isStreamed(answer)) return answer
-      // Compressed, it would be held back until it is complete.
-      request.headers['x-no-compression'] = '1'
-      return sendStreamed(request, reply, answer)
+      return isStreamed(answer) ? sendStreamed(request, reply, answer) : answer
     })
   }
 }

@@ -76,6 +76,13 @@ describe('500 new records', () => {
   )
 })
 
+describe('500 new records of one batch', () => {
+  let last = 0
+  const repeatable = () => creates('days').map((request) => ({ ...request, reqId: ++last }))
+  bench('that may arrive twice', () => run(repeatable())(), { iterations: 3, time: 500 })
+  bench('that arrive once', run(creates('days')), { iterations: 3, time: 500 })
+})
+
 describe('500 changed records', () => {
   bench('in a batch', run(edits), { iterations: 3, time: 500 })
   const sql = 'update applications.docs set attributes = $2 where id = $1'
@@ -86,7 +93,7 @@ describe('500 changed records', () => {
   )
 })
 
-describe('500 new records of one batch', () => {
+describe('500 new records with a sequence', () => {
   bench('with unique numbers', run(creates('numberedDays')), { iterations: 2, time: 500 })
   bench('without', run(creates('days')), { iterations: 3, time: 500 })
 })

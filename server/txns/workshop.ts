@@ -11,7 +11,7 @@ import type { StoredRecord } from 'server/records/stored-record'
 import type { RecordRow } from 'server/records/tables'
 import type { System } from 'server/system'
 import { mergeChanges, readChanges } from './input'
-import { claimRequest, settleRequest } from './offline-requests'
+import { type Claims, claimRequests, isStillRunning, keyOf, settleRequests } from './offline-requests'
 import { readRecords, refuseUnpermitted } from './permission'
 import { readingTxns, type TxnRequest } from './txn-request'
 
@@ -41,6 +41,8 @@ interface Bench {
 export function openWorkshop(system: System, session: Session, outer: Db, followers: Follower[]): Workshop {
   const connection: Connection = { db: outer }
   const benches = new Map<string, Bench>()
+  /** The requests for new records of this transaction that may arrive twice. */
+  let claims: Claims = new Map()
   return { prepare, run, attempt, answer, finish }
 
   /** One for each business, and for the answers to its invitations. */
@@ -61,6 +63,7 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
   async function finish() {
     await flush()
     for (const { store } of benches.values()) await store.sequences.write()
+    await settleRequests(outer, session, claims)
   }
 
   async function prepare(requests: TxnRequest[]) {
@@ -74,15 +77,29 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
       await store.records.follow(folder, [...rows, ...group.flatMap((request) => expectedRow(session, request))])
       await store.reserveIds(group.filter(({ ids }) => ids.length === 0).length)
     }
+    await claimTogether(requests.filter(isRepeatable))
+  }
+
+  /** When one of them is still running elsewhere, each is claimed in its turn, where it fails alone. */
+  async function claimTogether(requests: TxnRequest[]) {
+    if (!requests.length) return
+    claims = await outer
+      .transaction((db) => claimRequests(db, session, requests))
+      .catch((failure) => {
+        if (isStillRunning(failure)) return new Map()
+        throw failure
+      })
   }
 
   async function run(request: TxnRequest): Promise<StoredRecord[]> {
-    const { folder, reqId, ids } = request
-    if (!reqId || ids.length) return runFunctions(request)
-    const { recordId } = await claimRequest(connection.db, session, folder, reqId)
-    if (recordId) return [{ id: folder.table.named ? recordId : Number(recordId) }]
+    if (!isRepeatable(request)) return runFunctions(request)
+    const key = keyOf(request)
+    const own = claims.has(key) ? undefined : await claimRequests(connection.db, session, [request])
+    const claim = (own ?? claims).get(key)!
+    if (claim.recordId) return [{ id: request.folder.table.named ? claim.recordId : Number(claim.recordId) }]
     const made = await runFunctions(request)
-    if (made.length) await settleRequest(connection.db, session, folder, reqId, made[0].id)
+    if (made.length) Object.assign(claim, { recordId: String(made[0].id), isNew: true })
+    if (own) await settleRequests(connection.db, session, own)
     return made
   }
 
@@ -105,7 +122,7 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
   async function attempt(request: TxnRequest): Promise<StoredRecord[] | Error> {
     const followed = followers.length
     try {
-      return isPlain(request) ? await run(request) : await inSavepoint(request)
+      return isPlain(request, isRepeatable(request) && !claims.has(keyOf(request))) ? await run(request) : await inSavepoint(request)
     } catch (failure) {
       if (isDeadlock(failure)) throw failure
       followers.length = followed
@@ -116,6 +133,8 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
   async function inSavepoint(request: TxnRequest): Promise<StoredRecord[]> {
     await flush()
     const goBack = [...benches.values()].map(({ store }) => store.sequences.mark())
+    const claim = isRepeatable(request) ? claims.get(keyOf(request)) : undefined
+    const claimed = { ...claim }
     try {
       return await outer.transaction(async (db) => {
         connection.db = db
@@ -125,6 +144,7 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
       })
     } catch (failure) {
       for (const back of goBack) back()
+      if (claim) Object.assign(claim, { recordId: undefined, isNew: undefined }, claimed)
       for (const { store } of benches.values()) store.forget()
       throw failure
     } finally {
@@ -145,11 +165,13 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
   }
 }
 
+const isRepeatable = ({ reqId, ids }: TxnRequest) => reqId !== undefined && ids.length === 0
+
 /** Nothing of it but its own records can fail or change, so it needs no savepoint and its rows can be written with others. */
-function isPlain({ folder, plan, reqId, functions }: TxnRequest): boolean {
+function isPlain({ folder, plan, functions }: TxnRequest, isUnclaimed: boolean): boolean {
   const asksDatabase = /\b(seq|cons)\./.test(plan.actions ?? '') || Boolean(folder.row?.constraints?.trim())
   const isPlainFunction = [functions.server, ...functions.others].every(({ plain }) => plain)
-  return isPlainFunction && !asksDatabase && !reqId && folder.id !== 'employees' && !folder.table.named
+  return isPlainFunction && !asksDatabase && !isUnclaimed && folder.id !== 'employees' && !folder.table.named
 }
 
 /** Names the records that the input picks. What is wrong with it is told when its turn comes. */

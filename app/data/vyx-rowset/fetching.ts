@@ -32,7 +32,7 @@ export async function fetchPages(
     ? await services.http.post<ListReply>(
         settings.url,
         { cache: false, filters, controlParams },
-        { signal: canceller.signal, timeout: readTimeout },
+        { signal: canceller.signal, timeout: readTimeout, shared: true },
       )
     : await callListFunction(services, settings)
   if (!Array.isArray(reply?.result)) throw new RequestError('The server did not answer with a list.')

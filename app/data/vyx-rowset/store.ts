@@ -18,11 +18,18 @@ interface List extends Rowset {
   isStale: boolean
   /** Goes up when positions move, so that a page that was asked for before is asked for again. */
   moves: number
+  /** Goes up with every row that was changed here. */
+  updates: number
+  /** Every row is here, of a list that is fetched whole. */
+  isWhole: boolean
   selected?: number
 }
 
 const defaultPageSize = 500
 const keptPages = 4
+const mostWholeRows = 10_000
+/** A list that changes all the time is shown as it was met the last time. */
+const mostPasses = 5
 /** A fast scroll asks for many ranges and stays at the last one. */
 const scrollPause = 100
 
@@ -71,6 +78,10 @@ export function createRowset(services: Services): RowsetStore {
     },
     getFailure: (name) => failureOf(name).value,
     getPageSize: (name) => lists.get(name)?.args.params.pageSize,
+    isWhole(name) {
+      changes(name)
+      return lists.get(name)?.isWhole ?? false
+    },
     getRowset: (name) => lists.get(name) ?? null,
     getRowByKey(name, field, value) {
       const row = lists.get(name)?.held.rows.find((each) => each?.[field] === value)
@@ -88,10 +99,10 @@ export function createRowset(services: Services): RowsetStore {
       if (!data && action !== 'reload') throw new Error(`No data received for ${names}`)
       for (const list of withCopies(names)) actions[action](list, data)
     },
-    replaceRow(names, temporaryKey, row) {
+    replaceRow(names, temporaryKey, row, madeIn) {
       for (const list of withCopies(names)) {
         list.held.rename(temporaryKey, list.getUniqueKey(row))
-        upsert(list, [row], true)
+        upsert(list, [row], list.name === madeIn ? 'surely' : true)
       }
     },
     createPreviewRow(name, row) {
@@ -125,11 +136,16 @@ export function createRowset(services: Services): RowsetStore {
     const before = lists.get(name)
     if (before) stop(before)
     const isSame = before !== undefined && isEqual(before.args, args)
+    if (isSame && control.whole && before.held.rows.length > 0) {
+      fetchWhole(before)
+      return params
+    }
     const list = newList(name, args, isSame ? before : undefined)
     lists.set(name, list)
     changed(list)
     if (!isSame) events.broadcast('vyxRowsetInitialFetchStart', { name })
-    fetch(list, pagesAround(0, control.pageSize, control.pageSize))
+    if (control.whole) fetchWhole(list)
+    else fetch(list, pagesAround(0, control.pageSize, control.pageSize))
     return params
   }
 
@@ -145,6 +161,8 @@ export function createRowset(services: Services): RowsetStore {
       awaits: before ? 'vyxRowsetRefreshed' : 'vyxRowsetInitialized',
       isStale: false,
       moves: 0,
+      updates: 0,
+      isWhole: false,
       getUniqueKey: held.keyOf,
       getRowByLookup: held.find,
     }
@@ -190,13 +208,68 @@ export function createRowset(services: Services): RowsetStore {
     }
   }
 
+  /** The first rows are shown as they come. Later ones take their place together, and the rows that stay keep their objects. */
+  async function fetchWhole(list: List, pass = 1): Promise<void> {
+    const { held, moves, updates, args } = list
+    const { pageSize } = args.params
+    const isFirst = held.rows.length === 0
+    const rows: (Row | null)[] = []
+    let counted: number | undefined
+    let hasChanged = false
+    list.isStale = false
+    for (let start = 0; start < Math.min(counted ?? 1, mostWholeRows); start += pageSize) {
+      const isLast = start + pageSize >= (counted ?? 0)
+      const reply = await fetchOne(list, { start, end: start + pageSize }, isLast ? null : counted!)
+      if (!reply) return
+      const count = Number(reply.rowCount ?? reply.result.length)
+      hasChanged ||= counted !== undefined && counted !== count
+      counted = count
+      rows.push(...reply.result)
+      if (isFirst) showPage(list, start, reply.result, count)
+    }
+    hasChanged ||= moves !== list.moves || updates !== list.updates
+    if (hasChanged && pass < mostPasses) return fetchWhole(list, pass + 1)
+    list.isWhole = true
+    if (isFirst) return changed(list)
+    list.awaits = 'vyxRowsetRefreshed'
+    showPage(list, 0, rows, counted!)
+  }
+
+  async function fetchOne(list: List, range: PageRange, rowCount: number | null): Promise<ListReply | undefined> {
+    if (list.running) abandon(services, list.running)
+    const request = pageRequest(range)
+    list.running = request
+    try {
+      const reply = await fetchPages(services, list.args, request, rowCount)
+      if (list.running === request) return reply
+    } catch (failure) {
+      if (list.running === request) failed(list, range, failure as Error)
+    } finally {
+      if (list.running === request) list.running = undefined
+    }
+    return undefined
+  }
+
+  function showPage(list: List, start: number, rows: (Row | null)[], count: number) {
+    const { held } = list
+    held.place(rows, start)
+    held.forget(start + rows.length, Number.POSITIVE_INFINITY)
+    held.setTotal(count)
+    announce(list, { start, end: start + rows.length })
+  }
+
   function arrived(list: List, range: PageRange, { result, rowCount }: ListReply) {
-    const { held, name } = list
+    const { held } = list
     if (list.isStale) dropOtherPages(list, range)
     held.setTotal(lengthOf(range, result.length, Number(rowCount ?? held.total ?? result.length)))
     held.place(result, range.start)
     keepPages(list, range)
+    announce(list, range)
+  }
+
+  function announce(list: List, range: PageRange) {
     const event = list.awaits ?? 'vyxRowsetRowsFetched'
+    const { name } = list
     list.awaits = undefined
     failureOf(name).value = undefined
     changed(list)
@@ -238,8 +311,11 @@ export function createRowset(services: Services): RowsetStore {
     }
   }
 
-  function upsert(list: List, rows: Row[], isNew: boolean): RowChange[] {
-    const { changes: applied, left } = list.held.upsert(rows, isNew && list.held.total !== null && isWholeList(list.args.filters))
+  /** New rows enter where nothing speaks against it, or surely. */
+  function upsert(list: List, rows: Row[], isNew: boolean | 'surely'): RowChange[] {
+    const mayEnter = isNew && list.held.total !== null && (isNew === 'surely' || isWholeList(list.args.filters))
+    const { changes: applied, left } = list.held.upsert(rows, mayEnter)
+    list.updates++
     const hasMoved = applied.some(({ action }) => action === 'create')
     if (hasMoved) list.moves++
     if (left > 0) markStale(list)
@@ -263,6 +339,17 @@ export function createRowset(services: Services): RowsetStore {
     list.isStale = true
     list.moves++
     changed(list)
+    if (list.args.params.whole) renewSoon(list)
+  }
+
+  /** A running pass notices by itself that it has to begin anew. */
+  function renewSoon(list: List) {
+    if (list.delayed || list.running) return
+    const timer = setTimeout(() => {
+      list.delayed = undefined
+      if (lists.get(list.name) === list) fetchWhole(list)
+    }, scrollPause)
+    list.delayed = { start: 0, end: 0, timer }
   }
 
   function changes(name: string): number {

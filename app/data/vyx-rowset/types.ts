@@ -19,6 +19,8 @@ export interface RowsetStore {
   /** Why the last request for rows failed. Gone once rows have arrived. */
   getFailure(name: string): string | undefined
   getPageSize(name: string): number | undefined
+  /** Whether every row of a list that is held as a whole has arrived. */
+  isWhole(name: string): boolean
   getRowset(name: string): Rowset | null
   /** A copy of the first row whose member `field` is `value`. */
   getRowByKey(name: string, field: string, value: unknown): Row | null
@@ -29,8 +31,11 @@ export interface RowsetStore {
    * are new; with "update" and "upsert" a row that is not held may lie on a page that is not loaded.
    */
   updateRowset(names: string, action: 'create' | 'update' | 'upsert' | 'delete' | 'reload', data?: unknown): Promise<void>
-  /** Puts a saved row in the place of the one that was made with a temporary key. */
-  replaceRow(names: string, temporaryKey: string, row: Row): void
+  /**
+   * Puts a saved row in the place of the one that was made with a temporary key. It enters the list `madeIn` even when that is
+   * filtered or sorted.
+   */
+  replaceRow(names: string, temporaryKey: string, row: Row, madeIn?: string): void
   createPreviewRow(name: string, row: Row): void
   setFilters(params: RowsetParams, filters: Record<string, unknown>): void
   /** Whether rows were changed here since they were fetched. */
@@ -63,6 +68,8 @@ export interface RowsetParams {
 export interface RowsetControlParams {
   pageSize: number
   rowCount?: number | null
+  /** Fetches page after page, up to 10,000 rows, and keeps them all. */
+  whole?: boolean
   [key: string]: unknown
 }
 

@@ -8,7 +8,7 @@ import type { Row } from './types'
 type Controls = { offset: number; limit: number; rowCount: number | null }
 
 /** A folder on the server with the given ids, newest first, and a rowset of pages of `pageSize` over it. */
-async function setUp(ids: number[], { pageSize = 10, filters = {} as Row, name = 'sitesList' } = {}) {
+async function setUp(ids: number[], { pageSize = 10, filters = {} as Row, name = 'sitesList', whole = false } = {}) {
   const server = { ids: [...ids], failure: undefined as string | undefined }
   const http = answering({
     '/txn/list': async ({ controlParams: { offset, limit } }: { controlParams: Controls }) => {
@@ -33,7 +33,7 @@ async function setUp(ids: number[], { pageSize = 10, filters = {} as Row, name =
     )
   }
   const params = { name, url: '/txn/list', doctypeId: 'sites', uniqueKey: 'id', insertPos: 'start' as const }
-  const open = (more: Row = {}) => store.load(params, { doctypeId: 'sites', ...filters, ...more }, { pageSize })
+  const open = (more: Row = {}) => store.load(params, { doctypeId: 'sites', ...filters, ...more }, { pageSize, ...(whole && { whole }) })
   await open()
   /** Shows a range as a list does, and waits for its rows. */
   const show = async (first: number, last: number) => {
@@ -170,4 +170,29 @@ test('new rows of a list that grows at its end stand behind the last one', async
   await vyxRowset.updateRowset('log', 'upsert', [{ id: 8 }, { id: 9 }])
   expect(vyxRowset.arr('log')!.map((row) => row!.id)).toEqual([7, 5, 4, 3, 2, 1, 8, 9])
   expect(vyxRowset.getRowCount('log')).toBe(8)
+})
+
+test('a whole list has every row once, also when records come and go meanwhile, and keeps their objects', async () => {
+  const { server, store, held, name, requests } = await setUp(newestFirst(45), { whole: true, filters: { status: 'open' } })
+  server.ids = [47, 46, ...server.ids.filter((id) => id !== 44)]
+  const row = store.arr(name)![3]
+  await vi.waitFor(() => expect(store.isWhole(name)).toBe(true))
+  expect(held()).toEqual(server.ids)
+  expect(store.arr(name)).toContain(row)
+
+  const asked = requests().length
+  server.ids = [48, ...server.ids.slice(0, -20)]
+  await store.updateRowset(name, 'create', { id: 48 })
+  expect(held()).toHaveLength(46)
+  await vi.waitFor(() => expect(held()).toEqual(server.ids))
+  expect(store.arr(name)).toContain(row)
+  expect(requests()).toHaveLength(asked + 3)
+})
+
+test('a new row enters the filtered list in which it was made, and no other', async () => {
+  const { store, held, name } = await setUp([2, 1], { filters: { status: 'open' }, name: 'sitesList__2' })
+  await store.load({ name: 'sitesList', url: '/txn/list', uniqueKey: 'id', insertPos: 'start' }, { status: 'closed' })
+  store.replaceRow('sitesList', 'new_1', { id: 3 }, name)
+  expect(held()).toEqual([3, 2, 1])
+  expect(store.arr('sitesList')!.map((row) => row?.id)).toEqual([2, 1])
 })

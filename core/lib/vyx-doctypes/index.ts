@@ -1,5 +1,6 @@
 /** The doctype library: the one door through which app and server ask what a folder is. */
 export { bindDoctypes } from 'core/brxl/components/per-library'
+export { expressionProblem } from 'core/brxl/components/resources/expression-problem'
 export { newRecord } from 'core/brxl/components/resources/new-record'
 export {
   definitionProblem,

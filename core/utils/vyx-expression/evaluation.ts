@@ -2,6 +2,7 @@
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { type Budget, withBudget } from 'core/utils/vyx-utility/budget'
 import { frozen } from 'core/utils/vyx-utility/frozen'
+import { getPathTokens } from 'core/utils/vyx-utility/record-paths'
 import type { DoctypeArgs } from 'core/utils/vyx-utility/records'
 import type { RuntimeTable } from 'expressions/compile/js/transpiled-fn'
 import type { DoctypeLibrary } from 'expressions/run/doctype-library'
@@ -88,17 +89,41 @@ function dropNewKeys(row: Row, before: string[]): void {
 function lendOverrides(row: Row): () => void {
   const overrides = (row.attributes as Row | undefined)?.overrides as Row | undefined
   if (!overrides) return nothingLent
-  const lent: [path: string, before: unknown][] = []
+  const lent: Lent[] = []
   for (const [key, value] of Object.entries(overrides)) {
     const [path, id] = key.split(':') as [string, string?]
     const picked = vyxUtility.getObjectValueByKey<Row>(row, path)
     if ((value ?? null) === null || !vyxUtility.isObject(picked) || String(picked.id) !== id) continue
-    lent.push([path, vyxUtility.clone(picked)])
-    vyxUtility.merge(picked, vyxUtility.clone(value))
+    lent.push(lend(row, getPathTokens(path), vyxUtility.merge(vyxUtility.clone(picked), vyxUtility.clone(value))))
   }
   return () => {
-    for (const [path, before] of lent.reverse()) vyxUtility.setObjectValueByKey(row, path, before)
+    for (const { holder, member, before } of lent.reverse()) holder[member] = before
   }
+}
+
+interface Lent {
+  holder: Row
+  member: string
+  before: unknown
+}
+
+/** Other records may share the picked document and what lies on the way to it, so copies take their place for the moment. */
+function lend(row: Row, path: string[], document: Row): Lent {
+  let holder = row
+  let at = 0
+  while (at < path.length - 1 && !Object.isFrozen(holder[path[at]!])) holder = holder[path[at++]!] as Row
+  const member = path[at]!
+  const before = holder[member]
+  holder[member] = copyAlong(before, path.slice(at + 1), document)
+  return { holder, member, before }
+}
+
+function copyAlong(value: unknown, path: string[], document: Row): unknown {
+  const [step, ...rest] = path
+  if (step === undefined) return document
+  const copy = (Array.isArray(value) ? [...value] : { ...(value as Row) }) as Row
+  copy[step] = copyAlong(copy[step], rest, document)
+  return copy
 }
 
 function nothingLent(): void {}

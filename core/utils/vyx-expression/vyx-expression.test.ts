@@ -1,4 +1,5 @@
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { frozen } from 'core/utils/vyx-utility/frozen'
 import { parse } from 'expressions/parse'
 import { outsideCalls } from 'expressions/run/outside-calls'
 import { sampleFolders, sampleLibrary } from 'expressions/testing/sample-library'
@@ -105,6 +106,15 @@ describe('evaluating', () => {
     expect(run(expr, { row })).toBe(expr.includes('unknown') ? null : 2)
     expect(row).toEqual(before)
     expect(row.employeeId[0]).toBe(picked)
+  })
+
+  test('a record that others share is lent to, not written into', () => {
+    const contract = frozen({ id: 2, customer: [{ id: 12, city: 'Pune' }] })
+    const attributes = { overrides: { 'contract[0].customer[0]:12': { city: 'Goa' } } }
+    const row = { contract: [contract], attributes }
+    expect(run('contract[0].customer[0].city', { row })).toBe('Goa')
+    expect(row).toEqual({ contract: [{ id: 2, customer: [{ id: 12, city: 'Pune' }] }], attributes })
+    expect(row.contract[0]).toBe(contract)
   })
 
   test('a failure is logged and gives null', () => {

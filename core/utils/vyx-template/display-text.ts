@@ -50,7 +50,8 @@ const dateText =
 const rangeFormats: Record<string, string> = { date: 'yyyy-MM-dd', 'datetime-local': 'yyyy-MM-dd HH:mm', time: 'HH:mm' }
 
 /** Types that forms have beside the stored ones. */
-type FormFieldType = 'datetime-local' | 'time' | 'month' | 'typedrange' | 'radio' | 'autocomplete' | 'checkboxgroup' | 'checkbox' | 'lexpr'
+type FormFieldType =
+  'datetime-local' | 'time' | 'month' | 'typedrange' | 'radio' | 'autocomplete' | 'checkboxgroup' | 'checkbox' | 'grid' | 'lexpr'
 
 const nothing: TextOf = () => ''
 
@@ -98,6 +99,12 @@ const textOf: Record<string, TextOf> = {
         (recordDef ?? []).filter((column) => typeOf(column) !== 'recordset').map((column) => [column, line[column.id!]] as const),
       )
       .map(([column, value]) => `${column.label}:${displayText(column, value, timezone)}`)
+      .join(', '),
+  // The columns of a sheet, of which some are hidden.
+  grid: (_field, columns: Members[]) =>
+    columns
+      .filter(({ visible }) => visible !== false)
+      .map(nameOf)
       .join(', '),
   media: (_field, files) => filesText([files].flat()),
   location: (_field, { latitude, longitude }: Members) => [latitude, longitude].filter(isFilled).join(', '),

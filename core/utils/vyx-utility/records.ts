@@ -124,7 +124,6 @@ export interface FieldDef {
   data?: unknown
   /** Grid: the columns. */
   fields?: FieldDef[]
-  gridOptions?: Record<string, unknown>
   rows?: number
   /** Which kind of text an expression editor offers: "txnPermissions", "txnActions" ... */
   domain?: string

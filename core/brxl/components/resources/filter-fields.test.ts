@@ -44,18 +44,13 @@ const gridColumns = (values?: Record<string, unknown>) => {
   return sheet[0]
 }
 
-it('remembers which columns are hidden or frozen', () => {
-  const rows = gridColumns({ gridCols: [{ id: 'name', visible: false, cellFreeze: true }] }).data as FieldDef[]
-  expect(rows.find(({ id }) => id === 'name')).toMatchObject({ visible: false, cellFreeze: true })
-  expect(rows.find(({ id }) => id === 'shift')).toMatchObject({ visible: true, cellFreeze: false })
-})
-
-it('hides and unfreezes a column that is no longer selected', () => {
-  const { onRowSelected } = gridColumns().gridOptions as { onRowSelected: (event: unknown) => void }
-  const redrawn: unknown[] = []
-  const api = { redrawRows: ({ rowNodes }: { rowNodes: unknown[] }) => redrawn.push(...rowNodes) }
-  const node = { data: { id: 'name', visible: true, cellFreeze: true }, isSelected: () => false }
-  onRowSelected({ node, api })
-  expect(node.data).toEqual({ id: 'name', visible: false, cellFreeze: false })
-  expect(redrawn).toEqual([node])
+it('remembers the order of the columns and which are hidden or frozen; new fields stand behind', () => {
+  const chosen = [{ id: 'shift' }, { id: 'gone' }, { id: 'name', visible: false, cellFreeze: true }]
+  const rows = gridColumns({ gridCols: chosen }).data as FieldDef[]
+  expect(rows.slice(0, 2)).toMatchObject([
+    { id: 'shift', visible: true, cellFreeze: false },
+    { id: 'name', visible: false, cellFreeze: true },
+  ])
+  expect(rows.length).toBeGreaterThan(4)
+  expect(rows.map(({ id }) => id)).not.toContain('gone')
 })

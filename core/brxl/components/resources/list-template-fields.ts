@@ -6,15 +6,6 @@ import { cells } from './field-previews'
 /** One column of the folder's grid. */
 export type GridColumn = { id?: string; label?: string; visible: boolean; cellFreeze: boolean }
 
-/** The members of the grid component's events that the chooser of columns uses. */
-interface GridReady {
-  api: { setColumnsVisible(ids: string[], visible: boolean): void; sizeColumnsToFit(): void }
-}
-interface RowSelected {
-  node: { data?: GridColumn; isSelected(): boolean | undefined }
-  api: { redrawRows(params: { rowNodes: unknown[] }): void }
-}
-
 export function filterTemplateEditFields(vyxDoctypes: VyxDoctypes): QueryFn<FieldDef[]> {
   return (args) =>
     ({ doctypeId, values }) => [
@@ -37,22 +28,25 @@ export function filterTemplateEditFields(vyxDoctypes: VyxDoctypes): QueryFn<Fiel
           visible: true,
           readonly: false,
           data: gridColumns(vyxDoctypes, args, doctypeId, values?.gridCols as GridColumn[] | undefined),
-          gridOptions: chooserOptions(),
         }),
       ]),
     ]
 }
 
-/** Every field of the folder, with what was chosen for it before. */
+const withoutColumn = ['link', 'password', 'hidden']
+
+/** The fields that can be columns, in the order of the view; new ones stand behind. */
 function gridColumns(vyxDoctypes: VyxDoctypes, args: DoctypeArgs, doctypeId: string, chosen?: GridColumn[] | null): GridColumn[] {
-  const before = new Map(chosen?.map((column) => [column.id, column]))
   const fields = vyxDoctypes.queryDoctype(args)<FieldDef[]>(doctypeId, [{ fields: 1 }]) ?? []
-  return fields.map(({ id, label }) => ({
-    id,
-    label,
-    visible: before.get(id)?.visible ?? true,
-    cellFreeze: before.get(id)?.cellFreeze ?? false,
-  }))
+  const places = new Map(chosen?.map(({ id }, place) => [id, place]))
+  const placeOf = ({ id }: FieldDef) => places.get(id) ?? places.size
+  return fields
+    .filter(({ type }) => !withoutColumn.includes(type ?? ''))
+    .sort((one, other) => placeOf(one) - placeOf(other))
+    .map(({ id, label }) => {
+      const before = chosen?.[places.get(id) ?? -1]
+      return { id, label, visible: before?.visible ?? true, cellFreeze: before?.cellFreeze ?? false }
+    })
 }
 
 const chooserColumns = () => [
@@ -61,18 +55,3 @@ const chooserColumns = () => [
   toggle('visible', 'Visible', { path: 'visible', readonly: false, cellTemplate: cells.switch }),
   toggle('cellFreeze', 'Freeze', { path: 'cellFreeze', readonly: false, cellTemplate: cells.switch }),
 ]
-
-const chooserOptions = () => ({
-  rowSelection: { mode: 'multiRow', enableClickSelection: false },
-  defaultColDef: { filter: false },
-  onGridReady({ api }: GridReady) {
-    api.setColumnsVisible(['id'], false)
-    api.sizeColumnsToFit()
-  },
-  onRowSelected({ node, api }: RowSelected) {
-    if (!node.data) return
-    node.data.visible = node.isSelected() === true
-    if (!node.data.visible) node.data.cellFreeze = false
-    api.redrawRows({ rowNodes: [node] })
-  },
-})

@@ -24,11 +24,15 @@ const fieldTexts = {
   readonlyExpr: 'The read-only rule',
   visibleExpr: 'The visibility rule',
   validExpr: 'The validity rule',
+  aggExpr: 'The text of the total',
   overrideExpr: 'The override rule',
   inputs: 'The text of the inputs',
   filters: 'The filter',
   conditions: 'The text of the conditions',
 }
+
+/** No form offers them, so a form that does not send them leaves them alone. */
+const withoutForm = ['aggExpr']
 
 const txnTexts = {
   conditions: 'The text of the conditions',
@@ -54,8 +58,9 @@ export function definitionProblem(vyxDoctypes: VyxDoctypes, args: DoctypeArgs) {
  */
 export function keepUnlistedKeys<Kind extends Definition>(settingType: SettingType, stored: Kind | null | undefined, posted: Kind): Kind {
   const listed = new Set(settingType === 'txn' ? txnKeys() : storedKeys((posted as FieldDef).type))
-  const decided = Object.entries(posted).filter(([key]) => listed.has(key))
-  const kept = Object.entries(stored ?? {}).filter(([key]) => !listed.has(key))
+  const isDecided = (key: string) => listed.has(key) || (withoutForm.includes(key) && Object.hasOwn(posted, key))
+  const decided = Object.entries(posted).filter(([key]) => isDecided(key))
+  const kept = Object.entries(stored ?? {}).filter(([key]) => !isDecided(key))
   return Object.fromEntries([...decided, ...kept]) as Kind
 }
 
@@ -76,7 +81,7 @@ function definitionChecks(vyxDoctypes: VyxDoctypes, args: DoctypeArgs, doctypeId
   const field = (definition: FieldDef, stored: FieldDef | null | undefined): Problem =>
     typeProblem(definition) ??
     sourceProblem(args, definition) ??
-    texts(definition, pickKeys(fieldTexts, storedKeys(definition.type))) ??
+    texts(definition, pickKeys(fieldTexts, [...storedKeys(definition.type), ...withoutForm])) ??
     firstProblem(definition.recordDef ?? [], (column) => {
       const before = stored?.recordDef?.find((each) => each?.id === column.id)
       const problem = nameProblem(column, before) ?? field(column, before)

@@ -33,35 +33,43 @@ const item = (name: string, displayName: string, settingPath: string, check = tr
   check,
 })
 
-export const settingsMenu: QueryFn<SettingsEntry[]> = (args) => () => {
-  const admin = isAdmin(args)
-  return [
-    header('mySettingsSection', 'My Settings'),
-    item('changePassword', 'Change Password', 'my-change-password.html'),
-    item('myProfile', 'My Profile', 'my-profile.html', true, { animation: 'none' }),
-    header('businessSection', 'Business Settings', admin),
-    item('businessProfile', 'Business Profile', 'tracking-details.html', admin, {
-      animation: 'none',
-      txnId: 'editBusinessProfile',
-      doctypeId: 'partners',
-      row: profileAsPartner(args),
-    }),
-    item('businessPartnership', 'Business Partnership', 'addressbook-details.html', admin, {
-      txnId: 'applyPartnership',
-      doctypeId: 'addressbook',
-      label: 'Business Partnership',
-      row: {},
-      animation: 'none',
-    }),
-    header('advancedSection', 'Advanced Settings', admin),
-    item('moduleSettings', 'Module Settings', 'module-settings.html', admin, { animation: 'none' }),
-    item('appSettingsList', 'Folder Settings', 'app-settings-list.html', admin),
-    item('datasources', 'Data sources', 'datasources-list.html', admin, { label: 'Data sources', settingType: 'datasource' }),
-    item('sequences', 'Sequences', 'sequences-list.html', admin, { label: 'Sequences', settingType: 'sequence' }),
-    header('appSection', ''),
-    item('appHelp', 'Help', 'kestro-help.html'),
-  ].filter(({ check }) => check)
-}
+/** The operator of the system can try its controls in his own business. */
+export const settingsMenu =
+  (homeBusinessId?: number): QueryFn<SettingsEntry[]> =>
+  (args) =>
+  () => {
+    const admin = isAdmin(args)
+    const isHome = Boolean(homeBusinessId) && args.businessId === homeBusinessId
+    return [
+      header('testSection', 'Test', isHome),
+      item('testPropertySheet', 'Test Recursive Property Sheet', 'props-recursive.html', isHome),
+      item('testExpressionEditor', 'Test Expression Editor', 'exprtest.html', isHome),
+      header('mySettingsSection', 'My Settings'),
+      item('changePassword', 'Change Password', 'my-change-password.html'),
+      item('myProfile', 'My Profile', 'my-profile.html', true, { animation: 'none' }),
+      header('businessSection', 'Business Settings', admin),
+      item('businessProfile', 'Business Profile', 'tracking-details.html', admin, {
+        animation: 'none',
+        txnId: 'editBusinessProfile',
+        doctypeId: 'partners',
+        row: profileAsPartner(args),
+      }),
+      item('businessPartnership', 'Business Partnership', 'addressbook-details.html', admin, {
+        txnId: 'applyPartnership',
+        doctypeId: 'addressbook',
+        label: 'Business Partnership',
+        row: {},
+        animation: 'none',
+      }),
+      header('advancedSection', 'Advanced Settings', admin),
+      item('moduleSettings', 'Module Settings', 'module-settings.html', admin, { animation: 'none' }),
+      item('appSettingsList', 'Folder Settings', 'app-settings-list.html', admin),
+      item('datasources', 'Data sources', 'datasources-list.html', admin, { label: 'Data sources', settingType: 'datasource' }),
+      item('sequences', 'Sequences', 'sequences-list.html', admin, { label: 'Sequences', settingType: 'sequence' }),
+      header('appSection', ''),
+      item('appHelp', 'Help', 'kestro-help.html'),
+    ].filter(({ check }) => check)
+  }
 
 /** The details screen edits the business profile as the custom fields of a partner, hence the copy. */
 function profileAsPartner(args: DoctypeArgs) {

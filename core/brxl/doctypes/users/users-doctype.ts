@@ -84,7 +84,7 @@ export function createUsersDoctype(vyxDoctypes: VyxDoctypes, { homeBusinessId }:
     queries: {
       fields,
       ...systemQueries(vyxDoctypes, { txns, clientConfig, serverConfig, homeBusinessId }),
-      settings: settingsMenu,
+      settings: settingsMenu(homeBusinessId),
     },
   }
 }

@@ -1,0 +1,295 @@
+/**
+ * The rows of a sheet: those that the list holds, with the unsaved values over them. The list itself stays what the server has
+ * said. A row that somebody changes gets a form, which computes, locks, checks and knows what is to be sent.
+ */
+import { inFolder } from 'app/data/folder-ref'
+import type { Folder } from 'app/data/folder-service'
+import { withoutListMarks } from 'app/data/list-marks'
+import type { QueuedTxn } from 'app/data/txn-queue'
+import type { Row } from 'app/data/vyx-rowset'
+import { getCurrentDateTimeInBusinessTimezone } from 'app/folders/business-now'
+import { isShown } from 'app/forms/field-list'
+import { createRecordForm, type RecordForm } from 'app/forms/record-form'
+import type { FieldDef, TxnDef } from 'core/lib/vyx-doctypes'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { fieldPath } from 'core/utils/vyx-utility/records'
+import { toRaw } from 'vue'
+import type { GridRow, GridRowState } from './types'
+
+export interface SheetRow extends GridRow {
+  /** Stands on top until the list is fetched again. */
+  isRecent: boolean
+  /** What is wrong with a value, by the path of its field. */
+  readonly faults: ReadonlyMap<string, string>
+  /** Texts for which a record is still looked for, by the path of their field. */
+  readonly waiting: Map<string, string>
+  isNew(): boolean
+  /** Whether the value at the path waits to be saved. */
+  isEdited(path: string): boolean
+}
+
+/** What a row needs to know beside its record. */
+interface OpenRow extends SheetRow {
+  id: number | string
+  /** The record as the list has it. */
+  stored: Row
+  form?: RecordForm
+  edited: Set<string>
+  /** Where something was entered since the last answer, also when it was set back. */
+  touched: Set<string>
+  faults: Map<string, string>
+  rights?: Set<string>
+}
+
+const hasEdits = (row: OpenRow) => row.isNew() || row.edited.size > 0
+
+export interface RowsOptions {
+  folder: Folder
+  /** The open list. */
+  listName: string
+  /** May add to what is sent. */
+  sent?(row: GridRow, userInput: Row): Row
+  /** Rows have changed; without any, others came or went. */
+  changed(rows?: SheetRow[]): void
+}
+
+export type GridRows = ReturnType<typeof createGridRows>
+
+export function createGridRows({ folder, listName, sent, changed }: RowsOptions) {
+  const { vyxRowset, vyxShell, vyxTxnQueueService: queue } = folder.services
+  const { ref } = folder
+  const byId = new Map<string, OpenRow>()
+  let all: OpenRow[] = []
+  let lastKey = 0
+  let lastOpened: OpenRow | undefined
+
+  return {
+    get all(): readonly SheetRow[] {
+      return all
+    },
+    byId: (id: number | string): SheetRow | undefined => byId.get(String(id)),
+    follow,
+    followRecord,
+    followAnswers,
+    checkTxn,
+    isLocked,
+    formOf: (row: GridRow) => formOf(row as OpenRow),
+    update(row: GridRow, field: FieldDef, value: unknown) {
+      write(row as OpenRow, fieldPath(field), value)
+      keep(row as OpenRow)
+      changed([row as OpenRow])
+    },
+    settle(given: GridRow, field: FieldDef, value: unknown) {
+      const row = given as OpenRow
+      if (hasEdits(row)) formOf(row).settle(fieldPath(field), value)
+      else vyxUtility.setObjectValueByKey(row.stored, fieldPath(field), value)
+      changed([row])
+    },
+    insert,
+    remove,
+    discard,
+  }
+
+  /**
+   * Takes over which rows the list holds. After a new fetch its order counts, else the rows stay where they are. What is not saved
+   * stays, also when the list no longer has it.
+   */
+  function follow(isFetched: boolean) {
+    const records = vyxRowset.arr(listName) ?? []
+    // Until the first answer to another question the former rows stay.
+    if (!isFetched && records.length === 0 && !vyxRowset.isWhole(listName)) return
+    const held = new Set<OpenRow>()
+    const stored = records.flatMap((record) => {
+      if (!record) return []
+      const row = byId.get(String(record.id)) ?? addRow(record.id as number, record)
+      held.add(row)
+      if (row.stored !== record) Object.assign(row, { stored: record, rights: undefined })
+      if (isFetched) renew(row)
+      return row
+    })
+    const known = new Set(all)
+    const next = isFetched
+      ? [...all.filter((row) => !held.has(row) && hasEdits(row)), ...stored]
+      : [...stored.filter((row) => !known.has(row)), ...all.filter((row) => held.has(row) || hasEdits(row))]
+    for (const row of all) if (!held.has(row) && !hasEdits(row)) byId.delete(String(row.id))
+    const isSame = next.length === all.length && next.every((row, at) => row === all[at])
+    all = next
+    if (!isSame) changed()
+    if (isFetched) changed(all)
+  }
+
+  function renew(row: OpenRow) {
+    row.isRecent = false
+    row.rights = undefined
+    if (row.edited.size > 0) takeOver(row)
+  }
+
+  /** A record was changed, here or elsewhere. */
+  function followRecord(id: unknown) {
+    const row = byId.get(String(id))
+    if (!row) return
+    row.stored = vyxRowset.getRowset(listName)?.getRowByLookup(String(id)) ?? row.stored
+    row.rights = undefined
+    if (row.edited.size > 0) takeOver(row)
+    else row.form = undefined
+    changed([row])
+  }
+
+  function takeOver(row: OpenRow) {
+    row.form!.takeOver(withoutListMarks(row.stored))
+    keep(row)
+  }
+
+  function addRow(id: number | string, stored: Row): OpenRow {
+    const state: GridRowState = { deleted: false, hide: false, highlight: false }
+    const row: OpenRow = {
+      key: String(++lastKey),
+      id,
+      stored,
+      state,
+      edited: new Set(),
+      touched: new Set(),
+      faults: new Map(),
+      waiting: new Map(),
+      isRecent: false,
+      get record() {
+        return row.form && hasEdits(row) ? toRaw(row.form.record) : row.stored
+      },
+      isNew: () => typeof row.id === 'string' && row.id.startsWith('new_'),
+      isEdited: (path) => row.edited.has(path),
+    }
+    byId.set(String(id), row)
+    return row
+  }
+
+  function formOf(row: OpenRow): RecordForm {
+    if (lastOpened && lastOpened !== row && !hasEdits(lastOpened)) lastOpened.form = undefined
+    lastOpened = row
+    row.form ??= createRecordForm({ folder, context: 'edit', row: withoutListMarks(row.stored) })
+    return row.form
+  }
+
+  function write(row: OpenRow, path: string, value: unknown) {
+    formOf(row).write(path, value ?? null)
+    row.edited.add(path)
+    row.touched.add(path)
+  }
+
+  /** Computes the row and puts what differs into the queue. */
+  function keep(row: OpenRow) {
+    const form = formOf(row)
+    const faults = form.faults()
+    row.faults = new Map(faults.map((field) => [fieldPath(field), field.validFailMsg || `${field.label} is not right.`]))
+    const changes = form.changes()
+    if (!row.isNew())
+      for (const path of row.edited) if (vyxUtility.getObjectValueByKey(changes, path) === undefined) row.edited.delete(path)
+    row.state.refused = undefined
+    if (hasEdits(row)) put(row, sent ? sent(row, changes) : changes)
+    else forget(row)
+  }
+
+  function put(row: OpenRow, userInput: Row) {
+    queue.putInTxnQueue({ txnId: row.isNew() ? 'create' : 'edit', ...inFolder(ref), id: row.id, userInput }, listName)
+  }
+
+  /** Nothing of the row is left to save. */
+  function forget(row: OpenRow) {
+    row.edited.clear()
+    row.faults.clear()
+    put(row, {})
+  }
+
+  function insert(values: Row): SheetRow {
+    const txnDate = getCurrentDateTimeInBusinessTimezone(vyxShell.getEnv().timezone, folder.settings?.disableTxnDateSelection !== true)
+    const id = queue.newRowId()
+    const start = { ...values, txnDate, type: ref.doctypeId }
+    const row = addRow(id, start)
+    row.form = createRecordForm({ folder, context: 'create', row: start })
+    row.isRecent = true
+    keep(row)
+    all = [row, ...all]
+    changed()
+    return row
+  }
+
+  function remove(row: GridRow) {
+    const gone = row as OpenRow
+    queue.addToTxnQueue({ txnId: 'delete', ...inFolder(ref), id: gone.id, userInput: {} }, listName)
+    gone.state.deleted = true
+    gone.state.refused = undefined
+    if (!gone.isNew()) return changed()
+    byId.delete(String(gone.id))
+    all = all.filter((each) => each !== gone)
+    changed()
+  }
+
+  /** The queue has dropped everything: the rows are again as they are stored. */
+  function discard() {
+    for (const row of all) {
+      for (const places of [row.edited, row.touched, row.faults]) places.clear()
+      Object.assign(row.state, { deleted: false, refused: undefined })
+      row.form = undefined
+    }
+    for (const row of all) if (row.isNew()) byId.delete(String(row.id))
+    all = all.filter((row) => !row.isNew())
+    changed()
+    changed(all)
+  }
+
+  function followAnswers(txns: QueuedTxn[], records: (Row | null)[]) {
+    const touched: OpenRow[] = []
+    for (const [at, txn] of txns.entries()) {
+      const row = txn.list === listName ? byId.get(String(txn.id)) : undefined
+      if (!row) continue
+      touched.push(row)
+      const record = records[at]
+      if (!record) refused(row, txn)
+      else if (txn.txnId === 'delete') row.edited.clear()
+      else saved(row, txn.userInput, record)
+    }
+    if (touched.length > 0) changed(touched)
+  }
+
+  function refused(row: OpenRow, txn: QueuedTxn) {
+    // What was entered since then waits for the next save.
+    const reason = queue.getTxnQueue().find(({ id, list }) => id === txn.id && list === listName)?.error
+    if (txn.txnId === 'delete') {
+      row.state.deleted = false
+      keep(row)
+      changed()
+    }
+    row.state.refused = reason
+  }
+
+  /** What was sent is no edit any more. What was entered since is one of the stored record. */
+  function saved(row: OpenRow, posted: Row, record: Row) {
+    const now = row.form?.changes() ?? {}
+    const isLater = (path: string) =>
+      !vyxUtility.isEqual(vyxUtility.getObjectValueByKey(now, path) ?? null, vyxUtility.getObjectValueByKey(posted, path) ?? null)
+    const later = [...row.touched].filter(isLater).map((path) => [path, vyxUtility.getObjectValueByKey(row.record, path)] as const)
+    byId.delete(String(row.id))
+    Object.assign(row, { id: record.id, stored: record, form: undefined, rights: undefined })
+    byId.set(String(row.id), row)
+    row.edited.clear()
+    row.touched.clear()
+    if (later.length === 0) return forget(row)
+    for (const [path, value] of later) write(row, path, value)
+    keep(row)
+  }
+
+  function checkTxn(txnId: string, given?: GridRow): boolean {
+    const row = given as OpenRow | undefined
+    if (!row) return folder.permittedTxns().some(({ id }) => id === txnId)
+    // Until it is stored, only its maker knows it.
+    if (row.isNew()) return true
+    row.rights ??= new Set(folder.permittedTxns(row.stored).map(({ id }: TxnDef) => id))
+    return row.rights.has(txnId)
+  }
+
+  /** The rule of the field on this record, with its unsaved values. */
+  function isLocked(row: GridRow, field: FieldDef): boolean {
+    const form = formOf(row as OpenRow)
+    const own = form.fields.find((each) => fieldPath(each) === fieldPath(field))
+    return !own || !isShown(own) || form.isLocked(own)
+  }
+}

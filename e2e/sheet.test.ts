@@ -1,0 +1,134 @@
+import type { Page } from '@playwright/test'
+import { create, type Values } from './folders'
+import { type Ask, makeFirm, onTop, readMessage, signIn, tile } from './people'
+import { expect, test } from './system'
+
+const cell = (page: Page, row: number, column: string) => onTop(page).locator(`.ag-row[row-index="${row}"] [col-id="${column}"]`)
+const saveButton = (page: Page, name = 'Save') => onTop(page).getByRole('button', { name, exact: true })
+
+/** "Payroll Deductions" opens as a sheet with the given penalties, the first on top. */
+async function openSheet(page: Page, system: Parameters<typeof makeFirm>[0], penalties: number[]) {
+  const firm = await makeFirm(system)
+  const [ravi] = await Promise.all(
+    ['Ravi Kumar', 'Sita Rao'].map((employeeName) => create(firm.ask, 'employees', employeeName, { employeeName })),
+  )
+  for (const penalty of penalties.toReversed())
+    await create(firm.ask, 'deductions', 'D', { employeeId: [ravi!.id], month: '08', year: '2026', penalty })
+  const { businessId } = (await firm.ask('/shells/list')).result[0].env
+  const gridCols = ['employeeId', 'month', 'penalty', 'otherDeductions'].map((id) => ({
+    id,
+    visible: true,
+    cellFreeze: id === 'employeeId',
+  }))
+  const view = { title: 'Sheet', doctypeId: 'deductions', default: true, template: 'vgrid', gridCols }
+  const edits = { [`resources.filter.${businessId}.sheet`]: view }
+  await firm.ask('/settings/applyTransaction', { txnId: 'create', userInput: { edits, scope: 'business' } })
+  await page.goto('/')
+  await signIn(page, firm)
+  await tile(page, 'Employees').click()
+  await tile(page, 'Payroll Deductions').click()
+  await expect(cell(page, 0, 'penalty')).toBeVisible()
+  return firm
+}
+
+async function stored(ask: Ask) {
+  const { result } = await ask('/txn/list', { filters: { doctypeId: 'deductions' } })
+  return result.map(({ attributes: { customFields } }: { attributes: { customFields: Values } }) => {
+    const { employeeId, month, penalty } = customFields as {
+      employeeId: { attributes: { customFields: Values } }[]
+      month: Values
+      penalty?: number
+    }
+    return [employeeId[0]?.attributes.customFields.employeeName, month.label, penalty]
+  })
+}
+
+test('penalties are entered with the keyboard alone and saved in one go', async ({ page, system, isMobile }) => {
+  test.skip(isMobile, 'A phone has no Alt key.')
+  const { ask } = await openSheet(page, system, [10])
+  const batches: unknown[] = []
+  page.on('request', (request) => request.url().includes('/txn/apply') && batches.push(request.postDataJSON()))
+  const { keyboard } = page
+
+  for (const [who, month, penalty] of [
+    ['rav', 'August', '250'],
+    ['sit', 'Jul', '260'],
+  ]) {
+    await keyboard.press('Alt+I')
+    // Nobody waits until the names have come.
+    for (const text of [who!, month!, penalty!]) {
+      await keyboard.type(text)
+      await keyboard.press('Tab')
+    }
+  }
+  await expect(cell(page, 0, 'employeeId')).toHaveText('Sita Rao')
+  await keyboard.press('Alt+S')
+  await expect(saveButton(page)).toBeDisabled()
+  expect(batches).toHaveLength(1)
+  expect(await stored(ask)).toEqual([
+    ['Sita Rao', 'Jul', 260],
+    ['Ravi Kumar', 'Aug', 250],
+    ['Ravi Kumar', 'Aug', 10],
+  ])
+
+  await cell(page, 0, 'penalty').click()
+  await keyboard.type('300')
+  await keyboard.press('Enter')
+  await expect(saveButton(page, 'Save 1 change')).toBeEnabled()
+  await keyboard.type('260')
+  await keyboard.press('Enter')
+  await expect(saveButton(page)).toBeDisabled()
+  await keyboard.type('9')
+  await keyboard.press('Escape')
+  await keyboard.press('ArrowDown')
+  await keyboard.press('Delete')
+  await keyboard.press('ArrowDown')
+  await keyboard.press('Alt+R')
+  await keyboard.press('Alt+S')
+  await expect(saveButton(page)).toBeDisabled()
+  expect(await stored(ask)).toEqual([
+    ['Sita Rao', 'Jul', 260],
+    ['Ravi Kumar', 'Aug', undefined],
+  ])
+
+  await cell(page, 0, 'penalty').click()
+  await keyboard.type('999')
+  await onTop(page).getByRole('button', { name: 'Back' }).click()
+  const question = page.getByRole('alertdialog', { name: 'Confirm' })
+  await expect(question).toContainText('Do you want to save your changes ?')
+  await question.getByRole('button', { name: 'Discard' }).click()
+  await tile(page, 'Payroll Deductions').click()
+  await expect(cell(page, 0, 'penalty')).toHaveText('260.00')
+})
+
+test('a cell opens by hand, a row comes from the menu, and changes wait until the server is back', async ({ page, system, isMobile }) => {
+  const { ask } = await openSheet(page, system, [10, 20])
+  /** On a phone the first tap moves the focus there. */
+  const open = async (row: number, column: string) => {
+    const target = cell(page, row, column)
+    if (!isMobile) return target.dblclick()
+    if (!(await target.evaluate((element) => element.classList.contains('ag-cell-focus')))) await target.tap()
+    await target.tap()
+  }
+  await open(1, 'penalty')
+  await expect(cell(page, 1, 'penalty').getByRole('spinbutton')).toBeFocused()
+  await page.keyboard.type('25')
+  await onTop(page).getByRole('button', { name: 'Help' }).click()
+  await page.getByRole('menuitem', { name: 'Rows' }).click()
+  await page.getByRole('menuitem', { name: 'Insert Row' }).click()
+  await open(0, 'employeeId')
+  await page.getByRole('option', { name: 'Sita Rao' }).click()
+  await expect(cell(page, 0, 'employeeId')).toHaveText('Sita Rao')
+
+  await page.context().setOffline(true)
+  await saveButton(page, 'Save 2 changes').click()
+  expect(await readMessage(page)).toBe('No network connection')
+  await page.context().setOffline(false)
+  await saveButton(page, 'Save 2 changes').click()
+  await expect(saveButton(page)).toBeDisabled()
+  expect(await stored(ask)).toEqual([
+    ['Sita Rao', 'Jan', 0],
+    ['Ravi Kumar', 'Aug', 10],
+    ['Ravi Kumar', 'Aug', 25],
+  ])
+})
