@@ -1,11 +1,24 @@
-import { createDevicesService, createGroupsService, createTrackingService, type FolderService } from 'app/data/folder-service'
+import {
+  createAddressbookService,
+  createDevicesService,
+  createGroupsService,
+  createProductsService,
+  createTrackingService,
+  type FolderService,
+} from 'app/data/folder-service'
 import { type InjectionKey, inject } from 'vue'
 import { createDoctypeService, type DoctypeService } from './data/doctypes'
 import { createEvents, type Events } from './data/events'
 import { createHttp, type Http } from './data/http'
 import { createRecords, type Records } from './data/records'
 import { createTxnQueue, type TxnQueue } from './data/txn-queue'
-import { createBusinessesService, createUsersService, type SystemDoctypeService } from './data/users'
+import {
+  createBusinessesService,
+  createFoldersService,
+  createUsersService,
+  type FoldersService,
+  type SystemDoctypeService,
+} from './data/users'
 import { createRowset, type RowsetStore } from './data/vyx-rowset'
 import { createOptionSources, type OptionSources } from './forms/option-sources'
 import { type Config, createConfig } from './shell/config'
@@ -45,9 +58,12 @@ export interface Services {
   vyxTrackingService: FolderService
   vyxGroupsService: FolderService
   vyxDevicesService: FolderService
+  vyxAddressbookService: FolderService
+  vyxProductsService: FolderService
   optionSources: OptionSources
   vyxUsersService: SystemDoctypeService
   vyxBusinessesService: SystemDoctypeService
+  vyxFoldersService: FoldersService
 }
 
 const factories: { [Name in keyof Services]: (services: Services) => Services[Name] } = {
@@ -73,9 +89,12 @@ const factories: { [Name in keyof Services]: (services: Services) => Services[Na
   vyxTrackingService: createTrackingService,
   vyxGroupsService: createGroupsService,
   vyxDevicesService: createDevicesService,
+  vyxAddressbookService: createAddressbookService,
+  vyxProductsService: createProductsService,
   optionSources: createOptionSources,
   vyxUsersService: createUsersService,
   vyxBusinessesService: createBusinessesService,
+  vyxFoldersService: createFoldersService,
 }
 
 export const servicesKey: InjectionKey<Services> = Symbol('services')

@@ -5,6 +5,7 @@ import { closeFolder } from './db/data-folder'
 import { createServer } from './http/server'
 import { giveMissingDefaults } from './records/missing-defaults'
 import { completeFields } from './settings/complete-fields'
+import { addLaterFolders } from './settings/later-folders'
 import { addYears } from './settings/years'
 import { createSystem } from './system'
 import { startTidying } from './tidying'
@@ -14,6 +15,7 @@ async function main(config: Config) {
   const db = await openDb(placeOf(config))
   const system = createSystem(config, db)
   await addYears(db)
+  await addLaterFolders(system)
   await completeFields(db)
   await giveMissingDefaults(system)
   const server = await createServer(system)

@@ -19,5 +19,9 @@ export const inFolder = ({ doctypeId, businessId }: Pick<FolderRef, 'doctypeId' 
   ...(businessId && { targetBusinessId: businessId }),
 })
 
-/** Name of the rowset that holds the folder's list: "allocationList", or "allocation__12List" for that of business 12. */
-export const listName = ({ doctypeId, businessId }: FolderRef) => (businessId ? `${doctypeId}__${businessId}List` : `${doctypeId}List`)
+/**
+ * Name of the rowset that holds the folder's list: "allocationList", or "allocation__12List" for that of business 12. Where a folder
+ * has several, each ends with the type of its records: "addressbookList_team".
+ */
+export const listName = ({ doctypeId, businessId }: FolderRef, type?: string) =>
+  `${doctypeId}${businessId ? `__${businessId}` : ''}List${type ? `_${type}` : ''}`

@@ -67,3 +67,43 @@ test('a record that may only be viewed opens to view, and one that may not stays
   expect(opened).toEqual([['partials/tracking-details.html', 'view', 'Edit Partners']])
   expect(services.dialogs.notice).toBeTruthy()
 })
+
+test('a contact opens with the form of its kind, and everybody with his own record', async () => {
+  const { services } = await startApp()
+  const { businessId, addressbookId = 8 } = Object.assign(services.vyxShell.getEnv(), { addressbookId: 8 })
+  const opened: unknown[] = []
+  services.navigator.push = async (address, options) => void opened.push([address, options!.txnId])
+  const contacts = folderService(services, folderRef('addressbook'))
+  const rows = [
+    { id: addressbookId, type: 'team' },
+    { id: 9, type: 'team' },
+    { id: 10, type: 'accounts', businessId, ownerBusinessId: businessId },
+    { id: 11, type: 'accounts', ownerBusinessId: businessId },
+  ]
+  for (const row of rows) await contacts.openRowDetails(row, 'edit')
+  const txns = ['editMyProfile', 'editTeamMember', 'editBusinessProfile', 'editAccount']
+  expect(opened).toEqual(txns.map((txnId) => ['partials/addressbook-details.html', txnId]))
+})
+
+test('a new team member enters the list of the team, whichever is open', async () => {
+  const answers = { '/txn/apply': [{ id: 3, type: 'team', name: 'Mira' }] }
+  const { services, asked } = await startApp({ answers })
+  const contacts = folderService(services, folderRef('addressbook'))
+  for (const type of ['team', 'accounts']) contacts.rowset({ type }, contacts.takeListName(type))
+  await settled()
+  await contacts.applyTransaction({ txnId: 'createTeamMember', userInput: { name: 'Mira' } })
+  const changed = (name: string) => services.vyxRowset.getRows(name, 0)
+  expect([changed('addressbookList_team'), changed('addressbookList_accounts')]).toEqual([true, true])
+  await new Promise((resolve) => setTimeout(resolve, 150))
+  expect(asked.slice(3).map(({ body }) => body.filters.type)).toEqual(['team'])
+})
+
+test('look-ups ask the server for their folder, once for all who ask at the same time', async () => {
+  const boots = { id: 1, attributes: { customFields: { productCategory: 'Boots' } } }
+  const { services, asked } = await startApp({ answers: { '/txn/list': { result: [boots], rowCount: 1 } } })
+  const { getElementsByPath, getPath } = services.vyxProductsService.getQueryInterface('productCategory')
+  expect(await Promise.all([getElementsByPath!('Boots' as never), getElementsByPath!('Boots' as never)])).toEqual([[boots], [boots]])
+  expect(asked.map(({ body }) => body.filters)).toEqual([{ doctypeId: 'products', 'attributes.customFields.productCategory': 'Boots' }])
+  expect(await getPath!(boots as never)).toBe('Boots')
+  expect(services.vyxProductsService.getQueryInterface('size').getPath).toBeUndefined()
+})

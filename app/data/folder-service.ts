@@ -1,19 +1,23 @@
 import type { Services } from 'app/services'
-import type { AppMenuEntry, FieldDef, FolderRow, TxnDef } from 'core/lib/vyx-doctypes'
+import type { AppMenuEntry, FieldDef, FolderRow, TxnDef, UserEnv } from 'core/lib/vyx-doctypes'
 import { shallowReactive } from 'vue'
 import type { BusinessDoctypes } from './business-doctypes'
 import { filterConditions } from './filter-values'
 import { type FolderRef, folderRef, inFolder, listName } from './folder-ref'
+import { contactLookUps, createAsk, groupLookUps, type LookUps, productLookUps } from './look-ups'
 import type { Row, RowsetControlParams, RowsetParams } from './vyx-rowset'
 
 /** Works on folders of one kind: `vyxTrackingService.forFolder(folderRef('visits', 12))`. */
 export interface FolderService {
   forFolder(ref: FolderRef): Folder
+  /** Questions that definitions ask by name: `getQueryInterface('productCategory').getElementsByPath('Boots')`. */
+  getQueryInterface(type?: string): ReturnType<LookUps>
 }
 
 /** One folder of one business. Whoever shows it, picks from it or saves into it works through this object. */
 export interface Folder {
   readonly ref: FolderRef
+  readonly kind: FolderKind
   /** The business that the folder belongs to. */
   readonly businessId: number
   readonly label: string
@@ -43,8 +47,11 @@ export interface Folder {
   /** Opens a record with the transaction, or to view it. False when the user may do neither. */
   openRowDetails(row: Row, txnId: string, label?: string): Promise<boolean>
 
+  /** Address of the page that shows its list. */
+  readonly listPage: string | undefined
+
   /** A name for the rows of one open list: the folder's own list, or a copy that follows it while another has that name. */
-  takeListName(): string
+  takeListName(tab?: string): string
   giveListName(name: string): void
 
   getReportConfigValues(reportingModel: string): Record<string, unknown>
@@ -62,15 +69,59 @@ export interface FolderTxn {
 }
 
 /** What tells one kind of folder from another. Routes and screens come from the core. */
-interface FolderKind {
+export interface FolderKind {
   listRoute: string
+  /** Markup of a row where the folder has none of its own, by the address that data sources name. */
+  rowTemplate?: string
+  /** The field in which the search box looks. */
+  searchField?: string
+  /** Records without a date that one could choose, and whose `type` is not their folder. */
+  isPlain?: true
+  /** Lists beside each other, told apart by the type of their records. */
+  tabs?: ListTab[]
+  /** The transaction with which a tap opens a record, in place of "edit". */
+  openWith?(row: Row, env: UserEnv): string
+  /** With the folder that is asked. */
+  lookUps?: [folderId: string, LookUps]
+}
+
+export interface ListTab {
+  type: string
+  label: string
+  /** The transaction that makes a record of this type. */
+  newTxn: string
 }
 
 /** Stored definitions name these services. */
 const kinds = {
   vyxTrackingService: { listRoute: '/txn/list' },
-  vyxGroupsService: { listRoute: '/txn/list' },
-  vyxDevicesService: { listRoute: '/devices/list' },
+  vyxGroupsService: {
+    listRoute: '/txn/list',
+    rowTemplate: 'partials/groups-row.html',
+    searchField: 'name',
+    isPlain: true,
+    lookUps: ['groups', groupLookUps],
+  },
+  vyxDevicesService: { listRoute: '/devices/list', rowTemplate: 'partials/devices-row.html', searchField: 'name', isPlain: true },
+  vyxAddressbookService: {
+    listRoute: '/txn/list',
+    rowTemplate: 'partials/addressbook-row.html',
+    searchField: 'name',
+    isPlain: true,
+    tabs: [
+      { type: 'accounts', label: 'Businesses', newTxn: 'createAccount' },
+      { type: 'team', label: 'Team', newTxn: 'createTeamMember' },
+    ],
+    openWith: contactTxn,
+    lookUps: ['addressbook', contactLookUps],
+  },
+  vyxProductsService: {
+    listRoute: '/txn/list',
+    rowTemplate: 'partials/products-row.html',
+    searchField: 'name',
+    isPlain: true,
+    lookUps: ['products', productLookUps],
+  },
 } satisfies Record<string, FolderKind>
 
 type FolderServiceName = keyof typeof kinds
@@ -80,6 +131,8 @@ export const isFolderService = (name: unknown): name is FolderServiceName => Obj
 export const createTrackingService = (services: Services) => createFolderService(services, kinds.vyxTrackingService)
 export const createGroupsService = (services: Services) => createFolderService(services, kinds.vyxGroupsService)
 export const createDevicesService = (services: Services) => createFolderService(services, kinds.vyxDevicesService)
+export const createAddressbookService = (services: Services) => createFolderService(services, kinds.vyxAddressbookService)
+export const createProductsService = (services: Services) => createFolderService(services, kinds.vyxProductsService)
 
 /** The folder, worked on by the service of its kind. */
 export function folderService(services: Services, ref: FolderRef): Folder {
@@ -91,7 +144,10 @@ export function folderService(services: Services, ref: FolderRef): Folder {
 
 function createFolderService(services: Services, kind: FolderKind): FolderService {
   const folders = new Map<string, Folder>()
+  const [asked, lookUps] = kind.lookUps ?? []
+  const ask = createAsk(services, asked ?? '')
   return {
+    getQueryInterface: (type) => lookUps?.(ask, type) ?? {},
     forFolder(given) {
       const isOwn = given.businessId === services.vyxShell.getEnv().businessId
       const ref = isOwn ? folderRef(given.doctypeId) : given
@@ -111,6 +167,7 @@ function createFolder(services: Services, kind: FolderKind, ref: FolderRef): Fol
 
   const folder: Folder = {
     ref,
+    kind,
     businessId,
     get label() {
       return folder.settings?.label ?? String(vyxShell.getFolderById(doctypeId, ref.businessId)?.label ?? '')
@@ -139,11 +196,13 @@ function createFolder(services: Services, kind: FolderKind, ref: FolderRef): Fol
       return vyxRowset.create(folder.rowsetParams(name), { ...filterConditions(fields, filterValues), ...inFolder(ref) }, control)
     },
     getRow: (id) => records.fetchRecord(ref, id),
-    applyTransaction: (txn) => records.applyTransaction({ folder: ref, ...txn }),
+    applyTransaction: (txn) => records.applyTransaction({ folder: ref, ...txn, hasTabs: kind.tabs !== undefined }),
     async openRowDetails(row, txnId, label = folder.label) {
       const permitted = folder.permittedTxns(row).map(({ id }) => id)
-      const used = [txnId, 'view'].find((id) => permitted.includes(id))
-      const screen = used && folder.screenOf(used)
+      const wanted = txnId === 'view' ? txnId : (kind.openWith?.(row, vyxShell.getEnv()) ?? txnId)
+      const used = [wanted, 'view'].find((id) => permitted.includes(id))
+      // Not every transaction of a kind names the page of its records.
+      const screen = used && (folder.screenOf(used) ?? folder.screenOf('view'))
       if (!screen) {
         dialogs.showNotice('You may not open this record.')
         return false
@@ -152,9 +211,12 @@ function createFolder(services: Services, kind: FolderKind, ref: FolderRef): Fol
       return true
     },
 
-    takeListName() {
-      let name = listName(ref)
-      for (let copy = 2; takenNames.has(name); copy++) name = `${listName(ref)}__${copy}`
+    get listPage() {
+      return vyxShell.getListPage(doctypeId, ref.businessId)
+    },
+    takeListName(tab) {
+      let name = listName(ref, tab)
+      for (let copy = 2; takenNames.has(name); copy++) name = `${listName(ref, tab)}__${copy}`
       takenNames.add(name)
       return name
     },
@@ -169,6 +231,12 @@ function createFolder(services: Services, kind: FolderKind, ref: FolderRef): Fol
     sendEmail: (request) => http.post('/tracking/sendEmail', request),
   }
   return folder
+}
+
+/** Everybody edits himself, and administrators the rest, each type of contact in a form of its own. */
+function contactTxn({ id, type, businessId, ownerBusinessId }: Row, { addressbookId }: UserEnv): string {
+  if (type === 'team') return id === addressbookId ? 'editMyProfile' : 'editTeamMember'
+  return businessId && businessId === ownerBusinessId ? 'editBusinessProfile' : 'editAccount'
 }
 
 function newReport(reportingModel: string, ref: FolderRef): Record<string, unknown> {

@@ -19,6 +19,8 @@ export interface Transaction {
   userInput: Record<string, unknown>
   /** A create that carries the same number twice is stored once. */
   reqId?: number
+  /** The folder has a list for each type of record, beside those in which pickers look. */
+  hasTabs?: boolean
 }
 
 export function createRecords({ http, vyxDoctypeService, vyxRowset, vyxShell }: Services): Records {
@@ -28,7 +30,7 @@ export function createRecords({ http, vyxDoctypeService, vyxRowset, vyxShell }: 
       if (!result[0]) throw new Error('document does not exist')
       return result[0]
     },
-    async applyTransaction({ folder, txnId, id = null, userInput, reqId }) {
+    async applyTransaction({ folder, txnId, id = null, userInput, reqId, hasTabs }) {
       const answer = await http.post<Row | Row[]>(routeOf(folder), {
         txnId,
         id,
@@ -38,6 +40,7 @@ export function createRecords({ http, vyxDoctypeService, vyxRowset, vyxShell }: 
       })
       const rows = [answer].flat().filter((row) => (row?.id ?? null) !== null)
       if (rows.length > 0 && txnId !== 'print') await vyxRowset.updateRowset(listName(folder), actionOf(txnId), rows)
+      if (hasTabs) for (const row of rows) await vyxRowset.updateRowset(listName(folder, String(row.type)), actionOf(txnId), [row])
       return rows
     },
   }

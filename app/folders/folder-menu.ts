@@ -26,17 +26,24 @@ const shownViews = 3
 
 /** What one can do in a folder. Entries whose page does not exist yet are left out. */
 export function folderMenu(folder: Folder, label = folder.label): MenuEntry[] {
-  const entries = folder.getAppMenu().filter(({ path }) => !path || hasPage(`partials/${path}`))
+  const hasContacts = folder.services.device.contacts.isThere
+  const entries = folder
+    .getAppMenu()
+    .filter(({ path }) => !path || (hasPage(`partials/${path}`) && (path !== 'addressbook-import-contacts.html' || hasContacts)))
+  const hasViews = entries.some(({ type }) => type === 'filter')
   return withFewViews(
-    entries.map((entry) => completeEntry(folder, label, entry)),
+    entries.filter((entry) => hasViews || !isDefaultView(entry)).map((entry) => completeEntry(folder, label, entry)),
     folder,
     label,
   )
 }
 
+/** It leads back from a saved view. */
+const isDefaultView = ({ params }: AppMenuEntry) => params?.type === 'customFilter' && !params.filterParams
+
 /** What one can do with all selected records at once. */
 export function selectionMenu(folder: Folder, txns: TxnDef[], label = folder.label): MenuEntry[] {
-  return deleteLast(txns)
+  return deleteLast(withGroupsOnce(txns))
     .filter((txn) => !neverOnSeveral.includes(txn.id) && isReachable(folder, txn))
     .map((txn) => completeEntry(folder, label, { name: txn.label ?? txn.id, params: { txnId: txn.id, ...txn } }))
 }
@@ -44,13 +51,13 @@ export function selectionMenu(folder: Folder, txns: TxnDef[], label = folder.lab
 /** The steps that a record page offers beside the one it was opened for. A new record, and several at once, have none. */
 export function recordMenu(folder: Folder, row: Record<string, unknown>, currentTxn: string): TxnDef[] {
   if ((row.id ?? null) === null || Array.isArray(row.id)) return []
-  return deleteLast(folder.permittedTxns(row)).filter(
+  return deleteLast(withGroupsOnce(folder.permittedTxns(row))).filter(
     (txn) => txn.id !== currentTxn && !neverOnRecords.includes(txn.id) && isReachable(folder, txn),
   )
 }
 
 const neverOnRecords = ['create', 'view', 'list', 'generatePayroll', 'generateInvoice', 'uploadData', 'downloadTemplate', 'payslipRegister']
-const neverOnSeveral = [...neverOnRecords, 'attendanceSummary']
+const neverOnSeveral = [...neverOnRecords, 'attendanceSummary', 'addGroup']
 
 /** The transactions that every record permits, each as its last record defines it. */
 export function transactionsForAll(rights: TxnDef[][]): TxnDef[] {
@@ -58,6 +65,10 @@ export function transactionsForAll(rights: TxnDef[][]): TxnDef[] {
   for (const txns of rights) if (txns !== common) common = common.flatMap(({ id }) => txns.find((txn) => txn.id === id) ?? [])
   return common
 }
+
+/** Into a group and out of it leads one page. */
+const withGroupsOnce = (txns: TxnDef[]) =>
+  txns.filter(({ id }) => id !== 'deleteGroup').map((txn) => (txn.id === 'addGroup' ? { ...txn, label: 'Groups' } : txn))
 
 /** What takes a record away stands last, where nobody hits it by mistake. */
 const deleteLast = (txns: TxnDef[]) => [...txns.filter(({ id }) => id !== 'delete'), ...txns.filter(({ id }) => id === 'delete')]

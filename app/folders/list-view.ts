@@ -1,11 +1,12 @@
 import { dropUnusable, type FilterValues, filterConditions } from 'app/data/filter-values'
-import type { Folder } from 'app/data/folder-service'
+import type { Folder, ListTab } from 'app/data/folder-service'
 import { withPickedIds } from 'app/data/picked-ids'
 import { getPreviewTemplate, isReadable } from 'app/lists/row-preview'
+import { filtersOf, type SavedFilterEntry } from 'core/brxl/components/resources/saved-filters'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
-import { reactive, ref, toRaw } from 'vue'
+import { reactive, ref, shallowRef, toRaw } from 'vue'
 
 /** With what a folder's list is opened. */
 export interface ListOptions {
@@ -21,6 +22,8 @@ export interface ListOptions {
   targetBusinessId?: number
   /** The link through which the folder was opened. */
   origDoctypeId?: string
+  /** Gets the row that is tapped, in place of opening it: somebody picks a record. */
+  rowClickHandler?(row: Record<string, unknown>): unknown
 }
 
 /** What one open list shows: its filter values, and the names under which the store holds its rows. */
@@ -34,7 +37,8 @@ export function createListView(
   /** A layout with such rows of its own asks for them whenever `applied` goes up. */
   fetchesItself: (values: FilterValues) => boolean = () => false,
 ) {
-  const name = folder.takeListName()
+  const { tabs } = folder.kind
+  const names = new Map<string | undefined, string>()
   const values = reactive(startValues(folder, options)) as FilterValues
   const search = searchField(folder)
   const queryName = ref(options.queryName)
@@ -42,9 +46,24 @@ export function createListView(
   const conditions = () => filterConditions(editorFields(folder), toRaw(values))
   const isLink = options.filterParams && options.queryName === undefined && options.clearFilters !== false
   const ofLink: FilterValues = isLink ? conditions() : options.origDoctypeId ? { brixel: values.brixel } : {}
+  const tab = shallowRef(chosenTab())
 
   return {
-    name,
+    /** Each tab has its rows under a name of its own. */
+    get name() {
+      return takeName(tab.value)
+    },
+    tabs,
+    get tab() {
+      return tab.value
+    },
+    /** What was searched on one tab says nothing about the other. */
+    openTab({ type }: ListTab) {
+      for (const key of Object.keys(values)) delete values[key]
+      Object.assign(values, startValues(folder, { filterParams: { type } }))
+      queryName.value = undefined
+      apply()
+    },
     values,
     search,
     get queryName() {
@@ -67,7 +86,7 @@ export function createListView(
     },
     /** Whether somebody has narrowed the list. What a link to the folder asks for does not count. */
     get isNarrowed() {
-      return Object.entries(conditions()).some(([key, value]) => !scopeKeys.includes(key) && !vyxUtility.isEqual(value, ofLink[key]))
+      return Object.entries(conditions()).some(([key, value]) => !isScope(key) && !vyxUtility.isEqual(value, ofLink[key]))
     },
     /** The values as a saved view and a reload need them. */
     plainValues: () => withPickedIds(editorFields(folder), toRaw(values)),
@@ -81,11 +100,13 @@ export function createListView(
       queryName.value = undefined
       apply()
     },
-    close: () => folder.giveListName(name),
+    close: () => names.forEach((name) => folder.giveListName(name)),
   }
 
   function apply() {
-    if (!fetchesItself(values)) folder.rowset(toRaw(values), name)
+    tab.value = chosenTab()
+    if (tab.value) values.type = tab.value.type
+    if (!fetchesItself(values)) folder.rowset(toRaw(values), takeName(tab.value))
     applied.value++
     keepValues()
   }
@@ -93,6 +114,20 @@ export function createListView(
   /** So that a reload finds the list as it is. */
   function keepValues() {
     keep({ queryName: queryName.value, filterParams: withPickedIds(editorFields(folder), toRaw(values)), clearFilters: false })
+  }
+
+  function chosenTab(): ListTab | undefined {
+    return tabs?.find(({ type }) => type === conditions().type) ?? tabs?.[0]
+  }
+
+  function takeName(chosen?: ListTab): string {
+    const name = names.get(chosen?.type) ?? folder.takeListName(chosen?.type)
+    names.set(chosen?.type, name)
+    return name
+  }
+
+  function isScope(key: string): boolean {
+    return scopeKeys.includes(key) || (key === 'type' && tabs !== undefined)
   }
 }
 
@@ -113,15 +148,18 @@ function startValues(folder: Folder, { filterParams, clearFilters }: ListOptions
 }
 
 function defaultView(folder: Folder): FilterValues | undefined {
-  const saved = folder.ask<{ filterParams: FilterValues }[]>('enumFilters') ?? []
-  return saved.find(({ filterParams }) => filterParams.default === true)?.filterParams
+  return viewsOf(folder).find(({ filterParams }) => filterParams.default === true)?.filterParams
 }
+
+/** What colleagues have saved for a folder of any kind. */
+export const viewsOf = ({ doctypes, ref }: Folder): SavedFilterEntry[] =>
+  filtersOf(ref.doctypeId, doctypes.getBsettings('resources', 'filter'))
 
 /** Most folders are searched by number. */
 const searchKeys: Record<string, string> = { employees: 'employeeName', partners: 'name', customers: 'name', products: 'name' }
 
 function searchField(folder: Folder): FieldDef | undefined {
   const fields = folder.filters()
-  const key = searchKeys[folder.ref.doctypeId] ?? 'id'
+  const key = folder.kind.searchField ?? searchKeys[folder.ref.doctypeId] ?? 'id'
   return fields.find(({ id }) => id === key) ?? fields[0]
 }

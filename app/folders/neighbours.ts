@@ -4,7 +4,8 @@ import { computed } from 'vue'
 /** The other folders of the container through which one came, for "More". */
 export function useNeighbours(folderId: string) {
   const { navigator, vyxShell } = useServices()
-  const neighbours = computed(() => vyxShell.getAvailablePageLinks(folderId))
+  // What was opened from the settings lies in no container.
+  const neighbours = computed(() => (navigator.viewStates.at(-1)?.path ? [] : vyxShell.getAvailablePageLinks(folderId)))
   return {
     neighbours,
     openNeighbour(position: number) {

@@ -1,3 +1,4 @@
+import { inFolder } from 'app/data/folder-ref'
 import type { Folder } from 'app/data/folder-service'
 import type { Row } from 'app/data/vyx-rowset'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
@@ -22,6 +23,18 @@ export interface TxnPageOptions {
 
 const inputPage = 'partials/txn-ui.html'
 
+/** The page on which a record enters and leaves its groups. */
+export interface GroupsOptions {
+  doctypeId: string
+  targetBusinessId?: number
+  label?: string
+  row: Row
+  /** The field of the record that lists its groups. */
+  groupsListColName: string
+  addTxn: string
+  deleteTxn: string
+}
+
 /** Opens the page of a transaction, or applies it at once when there is nothing to ask. */
 export async function runTransaction(
   folder: Folder,
@@ -31,6 +44,10 @@ export async function runTransaction(
 ): Promise<void> {
   const { dialogs, loader, navigator } = folder.services
   const { doctypeId, businessId: targetBusinessId } = folder.ref
+  if (txn.id === 'addGroup') {
+    const groups = { groupsListColName: 'groups', addTxn: 'addGroup', deleteTxn: 'deleteGroup' }
+    return navigator.push('partials/groups-assignment.html', { ...inFolder(folder.ref), row, ...groups })
+  }
   const screen = folder.screenOf(txn.id)
   if (screen && (screen !== inputPage || asksForInput(folder, txn.id))) {
     const options: TxnPageOptions = {

@@ -13,6 +13,7 @@ const controls = new Map(Object.entries(files).map(([file, control]) => [file.sl
 const sharedControls: Record<string, string> = {
   number: 'text',
   search: 'text',
+  barcode: 'text',
   tel: 'text',
   url: 'text',
   email: 'text',
@@ -52,5 +53,5 @@ export function hasControl(field: FieldDef): boolean {
 function controlType(field: FieldDef): string {
   if (field.domain && ['text', 'textarea'].includes(typeOf(field))) return 'lexpr'
   const named = typeof field.ctrlType === 'string' ? field.ctrlType.replace(/^vyx-/, '') : typeOf(field)
-  return sharedControls[named] ?? named
+  return controls.has(named) ? named : (sharedControls[named] ?? named)
 }

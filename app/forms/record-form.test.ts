@@ -256,3 +256,13 @@ it('clears what is open, and nothing on a locked sheet', () => {
   form.part('open', []).clear()
   expect(form.record).toEqual({ open: { note: null }, locked: { note: 'b' } })
 })
+
+it('locks the id by which a stored record is saved, also where its form would let it be typed', () => {
+  const id = { id: 'id', type: 'number' }
+  const isLocked = (options: object) => createRecordForm({ fields: [id], ...options }).isLocked(id)
+  expect([isLocked({ row: { id: 7 } }), isLocked({ context: 'create', row: {} }), isLocked({ context: 'filter', record: {} })]).toEqual([
+    true,
+    false,
+    false,
+  ])
+})

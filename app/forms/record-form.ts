@@ -163,7 +163,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
       write,
       settle,
       recalculate,
-      isLocked: (field) => isLocked || context === 'view' || field.readonly === true || field.disabled === true,
+      isLocked: (field) => isLocked || context === 'view' || field.readonly === true || field.disabled === true || isStoredId(field),
       addCheck(field, problemOf) {
         const check = () => {
           const problem = problemOf()
@@ -187,6 +187,11 @@ export function createRecordForm(options: FormOptions): RecordForm {
       takeOver,
     }
     return form
+  }
+
+  /** By it the record is saved, whatever the form of its kind offers. */
+  function isStoredId(field: FieldDef): boolean {
+    return !isNew && options.row !== undefined && fieldPath(field) === 'id'
   }
 
   function startRecord(): Row {

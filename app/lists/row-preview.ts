@@ -6,10 +6,11 @@ import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { expandFieldTemplate, markupPaths } from 'core/utils/vyx-template'
 import { typeOf } from 'core/utils/vyx-utility/records'
 
-/** The folder's own row, or one made from its fields. */
+/** The folder's own row, that of its kind, or one made from its fields. */
 export function getPreviewTemplate(folder: Folder): string {
   const own = folder.settings?.rowTemplate
-  return own && isReadable(own) ? withPlainNames(own) : generateHTML(shownFields(folder))
+  if (own && isReadable(own)) return withPlainNames(own)
+  return rowTemplates[folder.kind.rowTemplate ?? ''] ?? generateHTML(shownFields(folder))
 }
 
 /** A heading, and a line for each field of the folder itself. `createRowFilters` says how a value reads. */
@@ -49,6 +50,26 @@ export const rowTemplates: Record<string, string> = {
   <b>{{ (row.type == "employees" && row.attributes.customFields.employeeName || row.name) | vyxTruncate:30 }}</b>
   <small>[{{ row.id }}]&nbsp; {{ row.createdByUserName }}</small>
   <small>{{ row.txnDate | date:"dd-MM-yyyy @ h:mma" }}</small>
+</div>`,
+  'partials/groups-row.html': `<div class="kind-row"><b>{{ row.name }}</b> <small>{{ row.id }}</small></div>`,
+  'partials/devices-row.html': `<div class="kind-row">
+  <b>{{ row.name | vyxTruncate:30 }}</b>
+  <span vyx-if="row.attributes.customFields.deviceAvailable">Available</span>
+  <span vyx-each="holder in row.attributes.customFields.deviceIssuedTo" vyx-if="!row.attributes.customFields.deviceAvailable">Issued To: {{ holder.attributes.customFields.employeeName || holder.name }}</span>
+  <small>[{{ row.id }}]</small>
+</div>`,
+  'partials/addressbook-row.html': `<div class="kind-row">
+  <b><span vyx-if="row.code">{{ row.code }} - </span>{{ row.name }}</b>
+  <a vyx-if="row.type == 'team' && row.mobile" href="tel:{{ row.mobile }}">{{ row.mobile | vyxMobileNumber }}</a>
+  <a vyx-if="row.type == 'accounts' && row.phone" href="tel:{{ row.phone }}">{{ row.phone | vyxMobileNumber }}</a>
+  <small>{{ row | vyxAddressLine }}</small>
+  <small vyx-if="row.type == 'team'">{{ row.status }}</small>
+  <button vyx-if="row.type == 'accounts' && sharesFolders(row)" type="button" vyx-tap="openSharedFolders(row)">Shared folders</button>
+</div>`,
+  'partials/products-row.html': `<div class="kind-row">
+  <b>{{ row.name | vyxTruncate:30 }}</b>
+  <span>{{ row.price }}</span>
+  <small><span vyx-if="row.code">[{{ row.code }}]&nbsp; </span>{{ row.status }}</small>
 </div>`,
 }
 

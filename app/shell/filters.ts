@@ -1,14 +1,26 @@
 import type { Services } from 'app/services'
-import { displayFilters, type Filter, vyxTemplate } from 'core/utils/vyx-template'
+import { displayFilters, escapeHtml, type Filter, ShownHtml, vyxTemplate } from 'core/utils/vyx-template'
 import { summaryText } from 'core/utils/vyx-template/display-text'
 
 /** The filters that pages and stored layouts apply to a value, with those that need more than the core has. */
 export function createFilters({ config, vyxShell }: Pick<Services, 'config' | 'vyxShell'>): Record<string, Filter> {
   return {
     ...displayFilters(vyxShell.getEnv().timezone),
+    vyxAddressLine: (row) => new ShownHtml(addressLines(row).map(escapeHtml).join('<br>')),
+    vyxMobileNumber: (number, dialCode, prefix) => `${prefix ?? (dialCode ? `+${dialCode}` : '')}${number ?? ''}`,
     vyxCompile: (message) => fillMessage(message, config.webServerBaseUrl),
     vyxPrettyPrint: summaryText,
   }
+}
+
+/** The house, and below it the place with its country in capitals. */
+function addressLines(row: Record<string, unknown> | undefined): string[] {
+  const { address1, address2, city, state, country } = row ?? {}
+  const lines = [
+    [address1, address2],
+    [city, state, country && String(country).toUpperCase()],
+  ]
+  return lines.map((parts) => parts.flatMap((part) => (part ? String(part).trim() : [])).join(', ')).filter(Boolean)
 }
 
 /** Fills the `msgTemplate` of a message with the message's other values. A plain text is a template itself. */

@@ -88,6 +88,8 @@ describe.each(testEngines)('contacts, groups and devices on %s', (engine) => {
     expect(await ravi.apply('groups', 'create', null, { id: 'mine', name: 'Mine' })).toEqual(refused(403, ''))
     const groups = async () => (await boss.post('/shells/business-env-list', {})).body.result[0].bsettings.groups.groups.list
     expect(await groups()).toContain('nightShift')
+    // Views bring their name along.
+    expect(await boss.list('groups', { title: 'Nights', name: 'night' })).toMatchObject([{ id: 'nightShift' }])
 
     const [own] = await boss.list('addressbook', { type: 'team' })
     expect(await boss.apply('addressbook', 'addGroup', own.id, { groupName: 'nowhere' })).toEqual(refused(422, 'no group "nowhere"'))
@@ -123,7 +125,7 @@ describe.each(testEngines)('contacts, groups and devices on %s', (engine) => {
     const contact = { name: 'Blue Mill', contactPerson: 'Asha', mobile: '9000033333', countryCode: 'IN', state: 'Atlantis', city: 'Pune' }
     const imported = await boss.apply('addressbook', 'importAccounts', null, [contact, { ...contact, name: 'Red Mill', emailId: null }])
     expect(imported).toMatchObject([
-      { type: 'accounts', name: 'Blue Mill', city: 'Pune', contacts: [{ name: 'Asha' }] },
+      { type: 'accounts', name: 'Blue Mill', city: 'Pune', contactPerson: 'Asha', contacts: [{ name: 'Asha' }] },
       { type: 'accounts', name: 'Red Mill' },
     ])
     expect(await boss.apply('addressbook', 'importTeam', null, { name: 'Asha', mobile: '9000044444', countryCode: 'IN' })).toMatchObject([
@@ -134,11 +136,18 @@ describe.each(testEngines)('contacts, groups and devices on %s', (engine) => {
   it('keeps devices by the id that is printed on them', async () => {
     const [boss, other] = [await test.signUp('devices'), await test.signUp('other-devices')]
     const create = (client: TestClient, id: string) => client.apply('devices', 'create', null, { id, name: 'Van', type: 'gpstracker' })
+    expect(await create(boss, 'GPS-1')).toEqual(refused(422, 'switched off'))
+    for (const { businessId, post } of [boss, other]) {
+      const edits = { [`folders.folder.${businessId}.devices.enabled`]: true }
+      await post('/settings/applyTransaction', { txnId: 'edit', userInput: { edits, scope: 'business' } })
+    }
     expect(await create(boss, 'GPS-1')).toMatchObject([{ id: 'GPS-1', name: 'Van', type: 'gpstracker' }])
     expect(await create(boss, 'GPS-1')).toEqual(refused(422, 'already used'))
     expect(await create(boss, ' ')).toEqual(refused(422, 'id of the device'))
     expect(await create(other, 'GPS-1')).toEqual(done)
     expect((await boss.post('/devices/list', { filters: {} })).body.result).toMatchObject([{ id: 'GPS-1' }])
+    const ravi = await joinAs(test, boss.businessId, 'ravi', ['team'])
+    for (const txnId of ['edit', 'delete']) expect(await ravi.apply('devices', txnId, 'GPS-1', { name: 'Mine' })).toEqual(refused(403, ''))
   })
 
   it('makes partners by a code that is good once, and starts a business for an account', async () => {

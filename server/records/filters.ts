@@ -111,8 +111,9 @@ const specialFilters: Record<string, (context: ListContext, value: unknown) => s
   brixel: conditionOf,
   title: ({ folder, param }, value) => {
     const today = startOfDay(new Date(), folder.values.timezone)
-    const isAllocated = folder.id === 'employees' && { 'Allocated Guards': true, 'Free Guards': false }[String(value)]
-    if (typeof isAllocated !== 'boolean') return undefined
+    // Everywhere else it is no more than the name of a saved view.
+    const isAllocated = folder.id === 'employees' ? { 'Allocated Guards': true, 'Free Guards': false }[String(value)] : undefined
+    if (isAllocated === undefined) return undefined
     return `${isAllocated ? '' : 'not '}exists (
       select 1 from applications.docs as allocation, jsonb_array_elements(allocation.attributes #> '{customFields,allocationPeriod}') as run
       where allocation.owner_business_id = ${param(folder.ownerBusinessId)} and allocation.type = 'allocation' and allocation.deleted_at is null

@@ -56,7 +56,8 @@ function newFolder({ change, key }: Edit, posted: FolderRow): FolderRow {
   const problem = folderIdProblem(system.doctypes, before)(key.id)
   if (problem) throw new Refusal(422, problem)
   const folders = Object.values(foldersOf(before.bsettings!, change.businessId))
-  const kinds = folders.filter(({ id, copyFrom }) => copyFrom || id === 'blank').map(({ templateId }) => templateId)
+  // A catalogue of products has no folder yet from which it could be copied.
+  const kinds = ['products', ...folders.filter(({ id, copyFrom }) => copyFrom || id === 'blank').map(({ templateId }) => templateId)]
   if (!kinds.includes(posted.templateId)) throw new Refusal(422, 'No folder of this kind can be made.')
   for (const txn of Object.values(posted.txn ?? {})) refuseUnknownFunctions(txn)
   const copied = copiedKeys.filter((name) => posted[name] !== undefined).map((name) => [name, posted[name]])

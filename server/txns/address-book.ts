@@ -15,19 +15,25 @@ type Kind = 'accounts' | 'team'
 const newContact: Record<Kind, object> = { accounts: { type: 'accounts' }, team: { type: 'team', status: 'invited', groups: ['team'] } }
 
 /** A new member of the team is invited at once. */
-export const createContact = (kind: Kind) => async (txn: TxnRun) => {
-  const mobileCountryId = countryIdIn(txn.input.mobileCountryId)
-  const input = { ...txn.input, mobile: plainNumber(textsIn(txn.input, 'mobile').mobile, mobileCountryId), mobileCountryId }
-  const created = await createRecord({ ...txn, input }, { type: kind, attributes: { ...newContact[kind] } })
-  if (kind === 'team') for (const member of created) await inviteMember(txn, member)
-  return created
-}
+export const createContact =
+  (kind: Kind, own: Record<string, unknown> = {}) =>
+  async (txn: TxnRun) => {
+    const mobileCountryId = countryIdIn(txn.input.mobileCountryId)
+    const input = { ...txn.input, mobile: plainNumber(textsIn(txn.input, 'mobile').mobile, mobileCountryId), mobileCountryId }
+    const created = await createRecord({ ...txn, input }, { type: kind, attributes: { ...newContact[kind], ...own } })
+    if (kind === 'team') for (const member of created) await inviteMember(txn, member)
+    return created
+  }
 
 /** Takes one contact of a phone, or a list of them. */
 export const importContacts = (kind: Kind) => async (txn: TxnRun) => {
   const contacts = Array.isArray(txn.input.list) ? txn.input.list.map(recordIn) : [txn.input]
   const created: StoredRecord[] = []
-  for (const contact of contacts) created.push(...(await createContact(kind)({ ...txn, input: fromPhone(txn, contact) })))
+  for (const contact of contacts) {
+    const { contactPerson } = textsIn(contact, 'contactPerson')
+    const own = kind === 'accounts' && contactPerson ? { contactPerson } : {}
+    created.push(...(await createContact(kind, own)({ ...txn, input: fromPhone(txn, contact) })))
+  }
   return created
 }
 

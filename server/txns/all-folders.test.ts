@@ -38,6 +38,8 @@ const refusals: Record<string, { create?: string; edit?: string }> = {
   uploadData: { create: 'You may not run "create" in "Upload Data".' },
   photoevidence: { create: 'You may not run "Create" in "Photo Evidence".' },
   groups: { create: 'The id of a group has letters, digits, "-" and "_" only.' },
+  devices: { create: 'Enter or scan the id of the device.' },
+  addressbook: { create: 'This transaction does not exist.' },
 }
 
 const test = await openTestServer()

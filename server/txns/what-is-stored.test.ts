@@ -153,6 +153,8 @@ describe('what is stored', () => {
   })
 
   it('knows what a device is, and the person to talk to in a new account', async () => {
+    const edits = { [`folders.folder.${boss.businessId}.devices.enabled`]: true }
+    await boss.post('/settings/applyTransaction', { txnId: 'edit', userInput: { edits, scope: 'business' } })
     const device = await boss.post('/devices/applyTransaction', { txnId: 'create', userInput: { id: 'D1', name: 'Bike' } })
     expect(device.body).toMatchObject([{ id: 'D1', type: 'gpstracker' }])
     const account = { name: 'Mill', contactPerson: 'Asha', mobile: '9845011111', mobileCountryId: 116 }

@@ -1,4 +1,5 @@
 import type { Services } from 'app/services'
+import { type Contacts, createContacts } from './contacts'
 import { type DeviceInfo, readDeviceInfo } from './device-info'
 
 /** The machine that the app runs on: a browser, or the native shell of a phone. */
@@ -7,6 +8,7 @@ export interface Device {
   isOnline(): boolean
   /** Name of the connection: "WIFI", "CELL_2G", "NONE" ... Absent where the machine does not tell. */
   connectionType(): string | undefined
+  contacts: Contacts
 }
 
 interface Connection {
@@ -22,6 +24,7 @@ export function createDevice({ config }: Services): Device {
       const { type, effectiveType } = (globalThis.navigator as { connection?: Connection } | undefined)?.connection ?? {}
       return connectionNames[type ?? ''] ?? connectionNames[effectiveType ?? '']
     },
+    contacts: createContacts(),
   }
 }
 

@@ -72,7 +72,7 @@ function typesOf(fields: FieldDef[], place: string): string {
 }
 
 function written(): string {
-  const ids = [...Object.keys(library.getBsettings(args)('folders', 'folder') ?? {}), 'addressbook', 'devices']
+  const ids = Object.keys(library.getBsettings(args)('folders', 'folder') ?? {})
   const folders = ids.map((id) => {
     const fields = library.queryDoctype(args)<FieldDef[]>(id, [{ fields: 1 }], [{ selTxn: 'view' }]) ?? []
     const isCustom = (field: FieldDef) => fieldPath(field).startsWith('attributes.customFields.')

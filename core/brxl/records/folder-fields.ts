@@ -785,13 +785,16 @@ export type FolderFields = {
     tracking: OneOf<'enforced' | 'optional'>
     trackingTimeRange: Period
   }
+  devices: {
+    deviceAvailable: Switch
+    deviceIssuedTo: Picked<'employees'>
+  }
   addressbook: {
     locationMarker: Marks
     gpsUserTrackingEnabled: Switch
     photo: Picked<'media'>
     logo: Picked<'media'>
   }
-  devices: NoFields
 }
 
 /** Values that some kinds of folders hold beside their fields. */

@@ -13,7 +13,7 @@ export { checkTemplate, type TemplateFault, type TemplateKind } from './check-te
 export { documentCleaning } from './document-cleaning'
 export { escapeHtml } from './escape'
 export { expandFieldTemplate } from './field-template'
-export { displayFilters, type Filter } from './filters'
+export { displayFilters, type Filter, ShownHtml } from './filters'
 export { type MarkupOptions, markupPaths, type RenderedMarkup, renderMarkup, renderMarkupText } from './markup'
 export { TemplateError } from './template-error'
 

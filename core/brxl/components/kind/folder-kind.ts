@@ -22,7 +22,7 @@ import { appSettings } from '../app-settings/app-settings'
 import { customFields } from '../resources/custom-fields'
 import { beforeCustomFields } from '../resources/field-builders'
 import { getCustomFilterFields } from '../resources/filter-fields'
-import { customFilters } from '../resources/saved-filters'
+import { customFilters, savedViews } from '../resources/saved-filters'
 import { folderRowOf } from '../settings'
 import { kindTxns } from '../txns/kind-txns'
 import { txnEditorFields, txnPostValue } from '../txns/txn-editor'
@@ -53,6 +53,7 @@ export function folderKind(vyxDoctypes: VyxDoctypes, kind: FolderKind) {
     return folderMenu(args, inputs, [
       newRecordEntry(args, inputs, clientConfig.partials.edit, checkTxn('create')),
       ...(kind.filterScreen ? [{ name: 'Filter', path: kind.filterScreen, check: true }, ...customFilters(args)(inputs)] : []),
+      ...(args.shared ? [] : savedViews(args, inputs, clientConfig.partials.list)),
     ])
   }
 

@@ -1,5 +1,5 @@
-/** Filters that were saved for a folder: those of the business, and those of the user as entries of the folder's menu. */
-import type { AppMenuEntry, QueryFn } from 'core/lib/vyx-doctypes'
+/** Filters that were saved for a folder, by the business and by the user, also as entries of the folder's menu. */
+import type { AppMenuEntry, DoctypeArgs, QueryFn, QueryInputs } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { readSettings } from '../settings'
 
@@ -28,12 +28,26 @@ const listPages: Record<string, string> = {
 
 export const enumFilters: QueryFn<SavedFilterEntry[]> =
   (args) =>
-  ({ doctypeId }) => {
-    if (!doctypeId) return []
-    return Object.entries(readSettings<SavedFilter>(args, 'resources', 'filter'))
-      .filter(([, filter]) => filter.doctypeId === doctypeId)
-      .map(([filterId, filter]) => ({ filterId, queryName: filter.title, filterParams: filter }))
-  }
+  ({ doctypeId }) =>
+    doctypeId ? filtersOf(doctypeId, readSettings<SavedFilter>(args, 'resources', 'filter')) : []
+
+/** Those of all `saved` filters that belong to the folder. */
+export function filtersOf(doctypeId: string, saved: Record<string, SavedFilter>): SavedFilterEntry[] {
+  return Object.entries(saved)
+    .filter(([, filter]) => filter.doctypeId === doctypeId)
+    .map(([filterId, filter]) => ({ filterId, queryName: filter.title, filterParams: filter }))
+}
+
+/** The filters of the business in the menu of the folder, whose list is the page `path`. */
+export function savedViews(args: DoctypeArgs, inputs: QueryInputs, path = ''): AppMenuEntry[] {
+  return enumFilters(args)(inputs).map((saved) => ({
+    name: saved.filterParams.title ?? '',
+    path,
+    params: { ...saved },
+    type: 'filter',
+    check: true,
+  }))
+}
 
 export const customFilters: QueryFn<AppMenuEntry[]> =
   ({ usettings }) =>

@@ -99,7 +99,9 @@ export function addressbookFields(vyxDoctypes: VyxDoctypes): AddressbookFields {
       return fields
     },
     filterFields: (args) => (inputs) => {
-      const left = [...neverFiltered, ...(entryOf(notFilteredByType, inputs.values?.type) ?? [])]
+      // A filter form holds the chosen option.
+      const type = vyxUtility.getObjectValueByKey(inputs.values, 'type.id') ?? inputs.values?.type
+      const left = [...neverFiltered, ...(entryOf(notFilteredByType, type) ?? [])]
       return [...without(numbered(inputs), left).map(withoutCountry), ...getCustomFilterFields(vyxDoctypes)(args)(inputs)]
     },
     reportOnFields: () => (inputs) =>

@@ -1,7 +1,7 @@
 /** The menu of the address book: new contacts, filters, reports and imports. */
 import type { AppMenuEntry, QueryFn, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { folderMenu, txnEntry } from '../../components/kind/folder-kind'
-import { customFilters } from '../../components/resources/saved-filters'
+import { customFilters, savedViews } from '../../components/resources/saved-filters'
 import { customReports } from '../../components/resources/saved-reports'
 import { checkPermissionGroups, txnRun } from '../../components/txns/txn-run'
 import { addressbookTxns } from './addressbook-txns'
@@ -34,6 +34,7 @@ export function addressbookMenu(vyxDoctypes: VyxDoctypes): QueryFn<AppMenuEntry[
         check: true,
       },
       ...customFilters(args)(inputs),
+      ...savedViews(args, inputs, 'addressbook-list.html'),
       { name: 'Reports', path: 'report-config.html', params: { serviceName: 'vyxAddressbookService', doctypeId }, check: true },
       locationReport('Distance and Visit Report', 'addressbook-distance-visit.html'),
       ...customReports(args)(inputs),

@@ -52,7 +52,7 @@ const txn = (id: string, label: string, work: string | null, ...checks: Check[])
   check: all(...checks),
 })
 
-const txns: SystemTxn<AddressbookRow>[] = [
+export const contactTxns: SystemTxn<AddressbookRow>[] = [
   txn('createAccount', 'Create Account', 'create_account', onNew, admin),
   txn('importAccounts', 'Import Accounts', 'import_accounts', onNew, admin),
   txn('editAccount', 'Edit Account', 'edit', ofAccounts, otherBusiness, admin),
@@ -80,4 +80,4 @@ const txns: SystemTxn<AddressbookRow>[] = [
   txn('deleteGroup', 'Delete Group', 'delete_group', onRecord, admin),
 ]
 
-export const addressbookTxns: QueryFn<TxnDef[]> = systemTxns(txns)
+export const addressbookTxns: QueryFn<TxnDef[]> = systemTxns(contactTxns)

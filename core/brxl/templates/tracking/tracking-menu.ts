@@ -1,7 +1,7 @@
 /** The menu of a generic document folder. Some folders have entries of their own, told by the beginning of their id. */
 import type { AppMenuEntry, DoctypeArgs, QueryFn, QueryInputs, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { currentFolderRow, folderMenu } from '../../components/kind/folder-kind'
-import { enumFilters } from '../../components/resources/saved-filters'
+import { savedViews } from '../../components/resources/saved-filters'
 import { enumReports, type SavedReport } from '../../components/resources/saved-reports'
 import { checkPermissionGroups, txnRun } from '../../components/txns/txn-run'
 import { trackingTxns } from './tracking-txns'
@@ -18,7 +18,7 @@ export function trackingMenu(vyxDoctypes: VyxDoctypes): QueryFn<AppMenuEntry[]> 
     const checkTxn = txnRun(vyxDoctypes).checkTxnFn(args)(inputs, { atxns: trackingTxns })
     const ofOwnBusiness = args.shared
       ? []
-      : [...savedFilters(args, inputs), ...reports(args, inputs), ...gpsReports(vyxDoctypes, args, inputs)]
+      : [...savedViews(args, inputs, 'tracking-list.html'), ...reports(args, inputs), ...gpsReports(vyxDoctypes, args, inputs)]
     const entries = [
       ...txnEntries(args, inputs, checkTxn),
       { name: 'Filter', path: 'tracking-list-filters.html', check: true },
@@ -56,16 +56,6 @@ function txnEntries(args: DoctypeArgs, { doctypeId }: QueryInputs, checkTxn: Che
     entry('Upload Data', 'upload-data.html', 'uploadData', startsWith(...uploadable)),
     entry('Download Template', 'download-template.html', 'downloadTemplate', startsWith(...uploadable)),
   ]
-}
-
-function savedFilters(args: DoctypeArgs, inputs: QueryInputs): AppMenuEntry[] {
-  return enumFilters(args)(inputs).map((saved) => ({
-    name: saved.filterParams.title ?? '',
-    path: 'tracking-list.html',
-    params: { ...saved },
-    type: 'filter',
-    check: true,
-  }))
 }
 
 function reports(args: DoctypeArgs, { doctypeId }: QueryInputs): AppMenuEntry[] {

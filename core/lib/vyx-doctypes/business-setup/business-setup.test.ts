@@ -41,7 +41,7 @@ describe('a new business', () => {
 
   it('has no folder that would count as its own', () => {
     const find = (folderId: string) => doctypes.queryDoctype(args)('folders', [{ getFolderConf: 1 }], [{ folderId }, { isSignup: true }])
-    expect(ids(args, 'availableFoldersOfAllTypes').filter((id) => !find(id))).toEqual(['blank'])
+    expect(ids(args, 'availableFoldersOfAllTypes').filter((id) => !find(id))).toEqual(['blank', 'addressbook'])
   })
 
   it('has groups that can be deleted beside those that cannot', () => {

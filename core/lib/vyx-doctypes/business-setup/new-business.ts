@@ -1,8 +1,7 @@
 import { folderFinder, shouldEnableFolder } from 'core/brxl/templates/folders/folder-lists'
 import { type FolderNode, foldersTree } from 'core/brxl/templates/folders/folders-tree'
 import { getDataSources, getSequences } from 'core/brxl/templates/folders/resources'
-import { starterFolders } from 'core/brxl/templates/folders/starter-folders'
-import { groups as groupsFolder } from 'core/brxl/templates/folders/starter-folders/groups'
+import { otherFolders, starterFolders } from 'core/brxl/templates/folders/starter-folders'
 import { byId, type ReportConfigValues, type SeedRecord } from 'core/brxl/templates/folders/starter-folders/starter-folder'
 import type { SystemGroup } from 'core/brxl/templates/groups/groups-doctype'
 import { vyxUtility } from 'core/utils/vyx-utility'
@@ -30,7 +29,7 @@ export function newBusiness(doctypes: VyxDoctypes, args: DoctypeArgs) {
     const starters = starterFolders()
     const chosen = modulesWith(modules)
     const find = folderFinder(args, true)
-    const folder = byId([...starters.map(({ config }) => config), groupsFolder().config].map(inTree))
+    const folder = byId([...starters, ...otherFolders()].map(({ config }) => inTree(config)))
     const resources = {
       filter: valuesById(starters.flatMap(({ filters }) => filters)),
       report: valuesById(starters.flatMap(({ listReportsConfig }) => listReportsConfig)),
@@ -57,10 +56,14 @@ export function newBusiness(doctypes: VyxDoctypes, args: DoctypeArgs) {
       charts: keepFilled(starters.map(({ doctypeId, reports }) => [doctypeId, reports])),
     }
 
-    /** Whether one of the chosen modules leads to the folder, and the icon where the row has none. */
+    /** Whether one of the chosen modules leads to the folder, unless it begins switched off, and the icon where the row has none. */
     function inTree(row: FolderRow): FolderRow {
       const iconPath = row.iconPath ?? find(row.id ?? '')?.iconPath
-      return { ...row, enabled: shouldEnableFolder(find, row.id ?? '', chosen), ...(iconPath !== undefined && { iconPath }) }
+      return {
+        ...row,
+        enabled: row.enabled === true && shouldEnableFolder(find, row.id ?? '', chosen),
+        ...(iconPath !== undefined && { iconPath }),
+      }
     }
 
     function ofBusiness(types: Record<string, unknown>): Record<string, Record<string, unknown>> {

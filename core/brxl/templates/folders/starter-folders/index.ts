@@ -9,11 +9,14 @@ import { av } from './av'
 import { blank } from './blank'
 import { businessdocs } from './businessdocs'
 import { businesspolicy } from './businesspolicy'
+import { contacts } from './contacts'
 import { contracts } from './contracts'
 import { deductions } from './deductions'
+import { devices } from './devices'
 import { district } from './district'
 import { employees } from './employees'
 import { esiPolicyMap } from './esipolicymap'
+import { groups } from './groups'
 import { holidays } from './holidays'
 import { inventoryAdjustments } from './inventoryadjustments'
 import { invoices } from './invoices'
@@ -77,4 +80,9 @@ const catalogue = [
 
 export function starterFolders(): StarterFolder[] {
   return catalogue.map((make) => make())
+}
+
+/** Folders of kinds of their own, which every business has beside the catalogue. */
+export function otherFolders(): StarterFolder[] {
+  return [groups, devices, contacts].map((make) => make())
 }
