@@ -31,6 +31,9 @@ export function dropUnusable(fields: FieldDef[], values: FilterValues) {
   const numbers = fields.filter(({ type }) => type === 'number').map(fieldPath)
   for (const path of numbers) if (!isNumeric(getObjectValueByKey(values, path))) deleteObjectByPath(values, path)
   if (!isReadable(values.brixel)) delete values.brixel
+  // The field may have been deleted since the view was saved.
+  const order = (values.orderBy as { value?: unknown } | undefined)?.value ?? values.orderBy
+  if (order && !fields.some((field) => [field.id, fieldPath(field)].includes(order as string))) delete values.orderBy
 }
 
 /** One number or several, also as picked records. */

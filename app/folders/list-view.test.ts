@@ -25,7 +25,7 @@ test.each<[string, ListOptions, object]>([
   ['given values with a look of their own', { filterParams: { name: 'y', template: 'list' } }, { name: 'y', template: 'list' }],
   [
     'a saved view, without what no list can be asked for',
-    { filterParams: { id: 'all', brixel: 'rate >', name: 'y', template: 'list' } },
+    { filterParams: { id: 'all', brixel: 'rate >', orderBy: 'zone', name: 'y', template: 'list' } },
     { name: 'y', template: 'list' },
   ],
   ['values that are complete', { filterParams: { name: 'y' }, clearFilters: false }, { name: 'y', template: 'list' }],

@@ -28,6 +28,8 @@ export interface VyxShell extends FolderEntries {
   updateBsettings(businessId: number, bsettings: BusinessSettings): void
   /** Takes over the row that a settings transaction answered. */
   updateBusinessEnvData(row: BusinessEnvRow): Promise<void>
+  /** Fetches the settings anew, for who is about to change them. */
+  refreshSettings(): Promise<void>
   applyAppSettings(edits: unknown, txnId?: string): Promise<BusinessEnvRow>
   deleteAppSettings(edits: unknown, txnId?: string): Promise<BusinessEnvRow>
   /** Settings of one folder of the user's business. */
@@ -121,6 +123,10 @@ export function createVyxShell(services: Services): VyxShell {
       if (row) updateBusinessEnvData({ ...row, bsettings })
     },
     updateBusinessEnvData,
+    async refreshSettings() {
+      const row = await firstRow('/shells/business-env-list', { doctypeId: 'businesses' })
+      if (row) await updateBusinessEnvData(row as BusinessEnvRow)
+    },
     applyAppSettings: (edits, txnId = 'create') => writeSettings(edits, txnId),
     deleteAppSettings: (edits, txnId = 'delete') => writeSettings(edits, txnId),
     async setupFolderSettings(doctypeId) {

@@ -5,6 +5,7 @@ import { Refusal, unreadable } from 'server/refusal'
 import { type BusinessEnvRow, type Change, changeSettings } from 'server/settings/change'
 import { applyDelete, applyDisplayOrder, applyEdits } from 'server/settings/edits'
 import { giveBackFolder, takeFolder } from 'server/settings/offers'
+import { lastNumbers } from 'server/settings/resource-edits'
 import { foldersOf } from 'server/settings/tree'
 import { changeUserSettings } from 'server/settings/user-settings'
 import type { System } from 'server/system'
@@ -17,6 +18,13 @@ export function settingsRoutes(server: FastifyInstance, system: System) {
       return applySettings(system, session, String(txnId ?? ''), recordIn(userInput))
     })
   }
+
+  server.post('/settings/numbers', async ({ session }) => {
+    if (!isAdmin(session)) throw new Refusal(403, 'Only administrators can see these settings.')
+    const businessId = businessOf(session)
+    const bsettings = await system.settings.treeOf(system.db, businessId, session.settingsVersion)
+    return lastNumbers(system.db, { businessId, bsettings })
+  })
 
   server.post('/folders/list', async ({ session }) => {
     const businessId = businessOf(session)

@@ -2,9 +2,9 @@
  * Whoever may filter by a field can find out its value by asking often enough. So what a caller does not see of a record may
  * not decide either whether he finds it.
  */
+import { namedFields } from 'core/brxl/components/resources/named-fields'
 import type { DoctypeArgs, FieldDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
-import { vyxUtility } from 'core/utils/vyx-utility'
-import { type ExprNode, type FunctionNode, parse, processNodes } from 'expressions/parse'
+import { parse } from 'expressions/parse'
 import { fieldId, folderPlan } from './folder-plan'
 import { mayOnAll, ruleCondition } from './rights'
 import { shownFields } from './shown-fields'
@@ -34,12 +34,6 @@ export function hiddenFields(doctypes: VyxDoctypes, args: DoctypeArgs): (folderI
   }
 }
 
-interface Place {
-  /** Missing for the lines of a list, whose columns are seen with the list. */
-  folderId?: string
-  fields: FieldDef[]
-}
-
 /** The fields that a condition reads, each with its folder, also behind pickers. */
 export function fieldsRead(
   doctypes: VyxDoctypes,
@@ -47,35 +41,6 @@ export function fieldsRead(
   folderId: string,
   text: string,
 ): [folderId: string, field: FieldDef][] {
-  const read: [string, FieldDef][] = []
-  const placeOf = (id: string): Place => ({ folderId: id, fields: folderPlan(doctypes, args, id)?.fields ?? [] })
-
-  processNodes(parse(text), (node, enclosing) => {
-    if (node.type === 'Identifier') follow(node.value, enclosing, true)
-  })
-  return read
-
-  /** The place behind a path. */
-  function follow(path: string, enclosing: FunctionNode[], isNoted: boolean): Place | undefined {
-    const steps = vyxUtility.getPathTokens(path)
-    const loop = enclosing.findIndex((each) => elementNames(each).includes(steps[0]))
-    const list = loop >= 0 ? enclosing[loop].right.value[0] : undefined
-    let place: Place | undefined = placeOf(folderId)
-    if (list) {
-      steps.shift()
-      place = !Array.isArray(list) && list.type === 'Identifier' ? follow(list.value, enclosing.slice(loop + 1), false) : undefined
-    }
-    for (const step of steps.filter((each) => !/^\d+$/.test(each))) {
-      const field: FieldDef | undefined = place?.fields.find((each) => fieldId(each) === step)
-      if (!field) return undefined
-      if (isNoted && place?.folderId) read.push([place.folderId, field])
-      place = field.type === 'recordset' ? { fields: field.recordDef ?? [] } : placeOf(pickedFolder(field))
-    }
-    return place
-  }
-}
-
-function elementNames({ right }: FunctionNode): (string | undefined)[] {
-  const names = right.value[1]
-  return Array.isArray(names) ? names.map(({ value }: ExprNode) => value as string | undefined) : []
+  const places = { fieldsOf: (id: string) => folderPlan(doctypes, args, id)?.fields ?? [], pickedFolder }
+  return namedFields(places, folderId, parse(text)).map((named) => [named.folderId, named.field])
 }

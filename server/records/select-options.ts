@@ -17,10 +17,14 @@ export function optionId(field: FieldDef, value: unknown): unknown {
 
 /** The option as its source gives it. One that is gone, or that a rule computes, is made from its id. */
 export function chosenOption(field: FieldDef, id: unknown): Option {
-  const known = optionsOf(field).get(String(id))
+  const known = optionsOf(field).get(String(id)) ?? retiredOption(field, id)
   if (known) return known
   return field.dataExpr ? { id, name: id } : { id, label: id }
 }
+
+/** Records keep options that are not offered any more. */
+const retiredOption = (field: FieldDef, id: unknown) =>
+  (field.source?.retired as Option[] | undefined)?.find((option) => String(idOf(field, option)) === String(id))
 
 export const optionIds = (field: FieldDef): string[] => [...optionsOf(field).keys()]
 

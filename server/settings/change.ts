@@ -10,8 +10,9 @@ import { ruleBudget } from 'server/records/rule-budget'
 import type { System } from 'server/system'
 import type { TakenFolder } from '.'
 import { fieldsOf } from './shared-folders'
+import { followFields } from './stored-values'
 import { type EntryKey, entryOf, folderKey, foldersOf, withEntry } from './tree'
-import { refuseBrokenFolder } from './trial'
+import { refuseBrokenFolder, refuseUnknownNames } from './trial'
 
 /** The settings of a business as the app holds them. */
 export interface BusinessEnvRow {
@@ -69,10 +70,12 @@ export function changeSettings(system: System, session: Session, db: Db, work: W
     const sources = [...touched.values()].filter(({ type }) => type === 'datasource').map(({ id }) => id)
     const differs = folderComparison(old, tree, businessId)
     const withSource = foldersWithSource(tree, businessId, sources)
-    const withFields = [...differs('customField'), ...withSource]
+    const withFields = [...new Set([...differs('customField'), ...withSource])]
+    await followFields(change, argsOf(frozen(tree)), withFields, sources)
     if (withFields.length > 0) storeReferences(change, folderReferences(system.doctypes, argsOf(frozen(tree)), withFields))
     for (const id of new Set([...differs(...definingKeys), ...withSource])) {
       refuseBrokenFolder(system.doctypes, argsOf(frozen(tree)), id)
+      refuseUnknownNames(system.doctypes, change.before, argsOf(tree), id)
     }
 
     const entries = [...touched.values()].map((key) => ({ ...key, value: entryOf(tree, key) }))

@@ -2,7 +2,7 @@
 import { isAdmin } from 'server/accounts/sessions'
 import { Refusal } from 'server/refusal'
 import type { Change } from './change'
-import { deleteDefinition, writeDefinition, writeFolder, writeSharing, writeSwitch } from './folder-edits'
+import { deleteDefinition, isBuiltIn, orderIn, writeDefinition, writeFolder, writePlace, writeSharing, writeSwitch } from './folder-edits'
 import { deleteSequence, deleteSource, writeFilter, writeProfile, writeReport, writeSequence, writeSource } from './resource-edits'
 import { settingsPath } from './settings-path'
 import { type EntryKey, folderKey } from './tree'
@@ -35,6 +35,8 @@ const places: Place[] = [
   { path: 'folders.folder.*.*.enableOfflineOperation', write: writeSwitch('enableOfflineOperation', 'allowOfflineOperation') },
   { path: 'folders.folder.*.*.customField.*', write: writeDefinition('field'), remove: deleteDefinition('field'), named: true },
   { path: 'folders.folder.*.*.txn.*', write: writeDefinition('txn'), remove: deleteDefinition('txn'), named: true },
+  { path: 'folders.folder.*.*.customField.*.displayOrder', write: writePlace },
+  { path: 'folders.folder.*.*.txn.*.displayOrder', write: writePlace },
   { path: 'folders.folder.*.*.txn', write: writeSharing },
   { path: 'resources.datasource.*.*', write: writeSource, remove: deleteSource, named: true },
   { path: 'resources.sequence.*.*', write: writeSequence, remove: deleteSequence, named: true },
@@ -91,8 +93,9 @@ function editAt(change: Change, place: Place | undefined, [application, type, bu
   return { change, key, below, stored: change.read(key), posted }
 }
 
-function exists({ stored, below: [member, id] }: Edit): boolean {
-  return id === undefined ? stored !== undefined : Object.hasOwn(stored?.[member] ?? {}, id)
+function exists({ change, key, stored, below: [member, id] }: Edit): boolean {
+  if (id === undefined) return stored !== undefined
+  return Object.hasOwn(stored?.[member] ?? {}, id) || (member === 'txn' && isBuiltIn(change, key.id, id))
 }
 
 /** A folder of another business can be hidden and moved; everything else is its owner's. */
@@ -106,11 +109,6 @@ function writeTaken(change: Change, [application, type, business, id, member, ..
   const { enabled, displayOrder } = taken
   change.writeTaken(owner, id, { enabled, displayOrder, [member]: member === 'enabled' ? value === true : orderIn(value) })
   return true
-}
-
-function orderIn(value: unknown): number {
-  if (typeof value !== 'number' || !Number.isFinite(value)) throw new Refusal(400, 'A place in an order is a number.')
-  return value
 }
 
 function refuseStranger({ session }: Change) {

@@ -5,15 +5,20 @@ import {
   type FieldDef,
   type FolderRow,
   folderIdProblem,
+  folderSwitchEdits,
+  isDeliveredFolder,
   keepUnlistedKeys,
+  rulesWith,
   type SettingType,
   serverFunctions,
   type TxnDef,
 } from 'core/lib/vyx-doctypes'
 import { recordIn } from 'server/body'
 import { Refusal, unreadable } from 'server/refusal'
+import type { Change } from './change'
 import { followConstraints } from './constraints'
 import type { Edit } from './edits'
+import { applySwitches } from './modules'
 import { announceSharing } from './offers'
 import { foldersOf, withValueAt } from './tree'
 import { refuseTemplate } from './trial'
@@ -74,11 +79,32 @@ function refuseUnknownFunctions(txn: TxnDef) {
 /** A switch of the folder's settings page, where the folder has it. */
 export const writeSwitch =
   (key: 'enabled' | 'enableOfflineOperation', allowedBy: 'canDisable' | 'allowOfflineOperation') =>
-  ({ stored, posted }: Edit): FolderRow => {
+  ({ change, key: { id }, stored, posted }: Edit): FolderRow => {
     if (!stored) throw new Refusal(422, 'This folder does not exist.')
     if (!stored[allowedBy]) throw new Refusal(422, `This cannot be switched for the folder "${stored.label}".`)
-    return { ...stored, [key]: posted === true }
+    const switched = { ...stored, [key]: posted === true }
+    if (key === 'enabled') applySwitches(change, folderSwitchEdits(change.before)(id, posted === true))
+    return switched
   }
+
+/** Only the place in the list: whoever moves an entry has read its rules a while ago. A built-in transaction gets an entry for it. */
+export function writePlace({ change, key, stored, below: [member, id], posted }: Edit): FolderRow {
+  const known = stored?.[member]?.[id]
+  if (!known && !(member === 'txn' && isBuiltIn(change, key.id, id))) throw new Refusal(422, `"${id}" does not exist any more.`)
+  return withValueAt(stored, [member, id], { ...(known ?? { id }), displayOrder: orderIn(posted) })
+}
+
+/** A place in a list. */
+export function orderIn(value: unknown): number {
+  if (typeof value !== 'number' || !Number.isFinite(value)) throw new Refusal(400, 'A place in an order is a number.')
+  return value
+}
+
+/** Whether every folder of this kind has the transaction. */
+export function isBuiltIn({ system, before }: Change, folderId: string, txnId: string): boolean {
+  const kind = system.doctypes.getDocTemplateId(before)(folderId)
+  return (system.doctypes.queryDoctype(before)<TxnDef[]>(kind, [{ txns: 1 }]) ?? []).some(({ id }) => id === txnId)
+}
 
 export const writeDefinition =
   (type: SettingType) =>
@@ -108,13 +134,27 @@ function withStoredFunctions(txn: TxnDef, stored?: TxnDef): TxnDef {
   return { ...txn, ...Object.fromEntries(handlers.map((handler) => [handler, stored?.[handler] ?? null])) }
 }
 
-/** What came with the folder is as it came, in its place: without it the rule of the kind would open the folder. */
+/**
+ * What came with the folder is as it came, in its place: without its entry the rule of the kind would open the folder. What a
+ * business added is gone, unless somebody needs it.
+ */
 export const deleteDefinition =
   (type: SettingType) =>
-  ({ key, stored, below }: Edit): FolderRow => {
-    const original = deliveredDefinition(key.id, type, below[1])
-    const { displayOrder = original?.displayOrder } = stored[settingKeys[type]][below[1]] ?? {}
-    return withValueAt(stored, below, original && { ...original, ...(displayOrder !== undefined && { displayOrder }) })
+  ({ change, key, stored, below }: Edit): FolderRow => {
+    const [member, id] = below
+    const { label = id, displayOrder }: FieldDef | TxnDef = stored[member]?.[id] ?? {}
+    const place = { ...(displayOrder !== undefined && { displayOrder }) }
+    const original = deliveredDefinition(key.id, type, id)
+    if (original) return withValueAt(stored, below, { ...original, ...place })
+    if (type === 'txn' && isBuiltIn(change, key.id, id)) {
+      if (!isDeliveredFolder(key.id)) {
+        throw new Refusal(422, `"${label}" belongs to every folder. Change who may run it instead.`)
+      }
+      return withValueAt(stored, below, displayOrder === undefined ? undefined : { id, displayOrder })
+    }
+    const [user] = type === 'field' ? rulesWith(change.system.doctypes, change.before)(key.id, id) : []
+    if (user) throw new Refusal(422, `"${label}" is needed by "${user.name}" in ${user.folder}.`)
+    return withValueAt(stored, below, undefined)
   }
 
 /** The sharing page sends all transactions back. Only who gets them is taken from it. */

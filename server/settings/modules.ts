@@ -3,13 +3,18 @@ import type { Change } from './change'
 import { settingsPath } from './settings-path'
 import { entriesOf } from './tree'
 
-/** Switches modules and the folders that follow them. One module stays on. */
-export function applyModules(change: Change, switches: Record<string, boolean>) {
+/** Switches modules and folders by the paths of their switches. */
+export function applySwitches(change: Change, switches: Record<string, boolean>) {
   for (const [path, enabled] of Object.entries(switches)) {
     const [application, type, , id] = settingsPath(path)
     const key = { application, type, businessId: change.businessId, id }
     change.write(key, { ...change.read<object>(key), enabled })
   }
+}
+
+/** Switches modules and the folders that follow them. One module stays on. */
+export function applyModules(change: Change, switches: Record<string, boolean>) {
+  applySwitches(change, switches)
   const containers = entriesOf<{ id: string; displayOrder?: number }>(change.before.bsettings!, {
     application: 'folders',
     type: 'folderContainer',

@@ -1,6 +1,16 @@
 /** Edits of what folders share: option lists, number sequences, saved views, reports, and the profile of the business. */
-import { type DataSourceDef, type FolderRow, malformedName, reasonOf, type SequenceDef } from 'core/lib/vyx-doctypes'
+import { readSettings } from 'core/brxl/components/settings'
+import {
+  type DataSourceDef,
+  type DoctypeArgs,
+  type FolderRow,
+  malformedName,
+  reasonOf,
+  rulesWithOption,
+  type SequenceDef,
+} from 'core/lib/vyx-doctypes'
 import { recordIn } from 'server/body'
+import type { Db } from 'server/db'
 import { fieldId, folderPlan, isCustom } from 'server/records/folder-plan'
 import { booleanCondition } from 'server/records/rights'
 import { storedValue } from 'server/records/values'
@@ -8,7 +18,7 @@ import { Refusal } from 'server/refusal'
 import type { Edit } from './edits'
 import { fieldsOf } from './shared-folders'
 import { foldersOf } from './tree'
-import { refuseTemplate, refuseUnreadable } from './trial'
+import { refuseTemplate, refuseUnknownName, refuseUnreadable } from './trial'
 
 type Json = Record<string, any>
 
@@ -18,19 +28,34 @@ const capitalised = (id: string) => id[0].toUpperCase() + id.slice(1)
 export function writeSource(edit: Edit): DataSourceDef {
   const { key, stored } = edit
   const { label, data, doctypeId, forceServerFetch, filters } = recordIn(edit.posted) as Json
-  const source = { ...stored, id: nameIn(edit), label: label || capitalised(key.id) }
+  const source: DataSourceDef = { ...stored, id: nameIn(edit), label: label || capitalised(key.id) }
   if (Array.isArray(data) && data.length > 0) {
     const ids = data.map((option) => recordIn(option).id)
     if (ids.some((id) => typeof id !== 'number' && (typeof id !== 'string' || !id))) throw new Refusal(422, 'Each option needs an id.')
-    const { doctypeId: _, forceServerFetch: _fetch, filters: _filters, ...list } = source
-    return { ...list, data }
+    const { doctypeId: _, forceServerFetch: _fetch, filters: _filters, retired: _retired, ...list } = source
+    const retired = retiredOptions(edit, data)
+    return { ...list, data, ...(retired.length > 0 && { retired }) }
   }
   refuseUnknownFolder(edit, doctypeId, filters)
-  const { data: _, ...fromFolder } = source
+  const { data: _, retired: _retired, ...fromFolder } = source
   return { ...fromFolder, doctypeId, forceServerFetch: forceServerFetch === true, filters: filters || null }
 }
 
-function refuseUnknownFolder({ change: { system, before } }: Edit, doctypeId: unknown, filters: unknown) {
+/** Records may have options that are not offered any more, and still show their labels. */
+function retiredOptions({ change, key, stored }: Edit, data: Json[]): Json[] {
+  const offered = new Set(data.map(({ id }) => String(id)))
+  const isGone = ({ id }: Json) => !offered.has(String(id))
+  const { data: before = [], retired = [] } = (stored ?? {}) as { data?: Json[]; retired?: Json[] }
+  const gone = before.filter(isGone)
+  for (const { id, label } of gone) {
+    const [user] = rulesWithOption(change.system.doctypes, change.before)(key.id, String(id))
+    if (user) throw new Refusal(422, `"${label ?? id}" is needed by "${user.name}" in ${user.folder}.`)
+  }
+  const newest = new Set(gone.map(({ id }) => String(id)))
+  return [...retired.filter((each) => isGone(each) && !newest.has(String(each.id))), ...gone]
+}
+
+function refuseUnknownFolder({ change: { system, before }, stored }: Edit, doctypeId: unknown, filters: unknown) {
   if (typeof doctypeId !== 'string' || !doctypeId) throw new Refusal(422, 'Specify Data or pick Folder')
   if (!system.doctypes.queryDoctype(before)(doctypeId, [{ serverConfig: 1 }])) {
     throw new Refusal(422, `There is no folder "${doctypeId}".`)
@@ -41,6 +66,9 @@ function refuseUnknownFolder({ change: { system, before } }: Edit, doctypeId: un
   } catch (failure) {
     throw new Refusal(422, `The filter cannot be read. ${reasonOf(failure)}`)
   }
+  if (typeof filters === 'string' && filters !== stored?.filters) {
+    refuseUnknownName(system.doctypes, before, [doctypeId], filters, stored?.filters ?? '')
+  }
 }
 
 export function deleteSource({ change, key }: Edit) {
@@ -48,13 +76,16 @@ export function deleteSource({ change, key }: Edit) {
   if (user) throw new Refusal(422, `"${key.id}" is used in the folder "${user.label}".`)
 }
 
-/** The running number lives apart. It moves only when another value was entered, never by a new label. */
+/**
+ * The running number lives apart. It moves when another value was entered than the page showed as the last number, never by a
+ * new label.
+ */
 export function writeSequence(edit: Edit): SequenceDef {
   const { change, key, stored } = edit
-  const { label, value: posted } = recordIn(edit.posted)
-  const value = posted === null || posted === undefined || posted === '' ? (stored?.value ?? 0) : Number(posted)
+  const { label, value: posted, last = stored?.value } = recordIn(edit.posted)
+  const value = posted === null || posted === undefined || posted === '' ? Number(last ?? 0) : Number(posted)
   if (!Number.isSafeInteger(value) || value < 0) throw new Refusal(422, 'The value of a sequence is a whole number, 0 or more.')
-  if (value !== stored?.value) {
+  if (value !== last) {
     change.afterwards(() =>
       change.db.rows(
         `insert into applications.sequences (owner_business_id, id, value) values ($1, $2, $3)
@@ -64,6 +95,17 @@ export function writeSequence(edit: Edit): SequenceDef {
     )
   }
   return { id: nameIn(edit), label: typeof label === 'string' && label ? label : capitalised(key.id), value }
+}
+
+/** The number that each sequence gave last. */
+export async function lastNumbers(db: Db, args: DoctypeArgs): Promise<Record<string, number>> {
+  const sequences = readSettings<SequenceDef>(args, 'resources', 'sequence')
+  const running = await db.rows<{ id: string; value: number }>(
+    'select id, value from applications.sequences where owner_business_id = $1',
+    [args.businessId],
+  )
+  const given = new Map(running.map(({ id, value }) => [id, value]))
+  return Object.fromEntries(Object.entries(sequences).map(([id, { value = 0 }]) => [id, given.get(id) ?? value]))
 }
 
 export function deleteSequence({ change, key }: Edit) {

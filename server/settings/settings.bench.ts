@@ -30,3 +30,39 @@ describe('one edit of the settings of a business with 300 folders', () => {
     )
   })
 })
+
+const write = async (edits: Record<string, unknown>, txnId = 'edit', client = boss) => {
+  const { status, body } = await client.post('/settings/applyTransaction', { txnId, userInput: { edits } })
+  if (status !== 200) throw new Error(body.message)
+}
+
+for (const size of [10, 100]) {
+  const id = `measured${size}`
+  const fields = Array.from({ length: size }, (_, index) => ({
+    id: `field${index}`,
+    type: 'text',
+    label: 'Field',
+    displayOrder: index + 1,
+  }))
+  const customField = Object.fromEntries(fields.map((field) => [field.id, field]))
+  await write({ [`folders.folder.${businessId}.${id}`]: { id, label: id, templateId: 'tracking', enabled: true, customField } }, 'create')
+}
+
+describe('one moved field', () => {
+  let count = 0
+  const move = (folder: string) => write({ [`folders.folder.${businessId}.${folder}.customField.field1.displayOrder`]: ++count })
+  bench('in a folder of 100', () => move('measured100'))
+  bench('in a folder of 10', () => move('measured10'))
+})
+
+const newcomer = await signUp('measured-new')
+
+describe('a changed rule with all checks', () => {
+  let count = 0
+  const change = (client: typeof boss) => {
+    const txn = { id: 'note', label: 'Note', conditions: `id > ${++count}` }
+    return write({ [`folders.folder.${client.businessId}.leaves.txn.note`]: txn }, 'txnEdit', client)
+  }
+  bench('in a firm of 300 folders', () => change(boss))
+  bench('in a new firm', () => change(newcomer))
+})

@@ -3,9 +3,12 @@ import { expressionsOf } from 'core/brxl/components/per-library'
 import {
   compiledFolder,
   type DoctypeArgs,
+  expressionProblem,
   type FieldDef,
   type FolderRow,
   reasonOf,
+  rulesIn,
+  type TxnDef,
   type VyxDoctypes,
   writtenText,
 } from 'core/lib/vyx-doctypes'
@@ -29,6 +32,49 @@ export function refuseBrokenFolder(doctypes: VyxDoctypes, args: DoctypeArgs, fol
   } catch (failure) {
     throw new Refusal(422, `The folder "${label ?? folderId}" could not be opened any more. ${reasonOf(failure)}`)
   }
+}
+
+/**
+ * Refuses new rules that name what there is not: they would be wrong for every record, and nobody would know why. What is copied
+ * into a new folder was looked at where it came from.
+ */
+export function refuseUnknownNames(doctypes: VyxDoctypes, before: DoctypeArgs, after: DoctypeArgs, folderId: string) {
+  const [old, row] = [before, after].map((args) => entryOf<FolderRow>(args.bsettings ?? {}, folderKey(args.businessId!, folderId)))
+  if (!old || !row) return
+  for (const key of ['customField', 'txn'] as const) {
+    for (const [id, definition] of Object.entries(row[key] ?? {})) {
+      const stored = old[key]?.[id]
+      if (!definition || definition === stored) continue
+      refuseNamesIn(definition, stored)
+      const { recordDef: columns = [] } = definition as FieldDef
+      const beside = (columns ?? []).map((column) => column.id!)
+      for (const column of columns ?? []) {
+        refuseNamesIn(
+          column,
+          (stored as FieldDef | null)?.recordDef?.find((each) => each.id === column.id),
+          beside,
+        )
+      }
+    }
+  }
+
+  function refuseNamesIn(definition: FieldDef | TxnDef, stored: FieldDef | TxnDef | null | undefined, beside: string[] = []) {
+    const known = rulesIn(stored ?? {})
+    const folders = [folderId, (definition as FieldDef).dest ?? ''].filter(Boolean)
+    for (const [key, text] of Object.entries(rulesIn(definition))) {
+      // The columns of a list name each other as they are.
+      if (text !== known[key]) refuseUnknownName(doctypes, after, folders, text, [known[key], ...beside].filter(Boolean).join('; '))
+    }
+  }
+}
+
+/** What the stored text names stays allowed. */
+export function refuseUnknownName(doctypes: VyxDoctypes, args: DoctypeArgs, folderIds: string[], text: string, stored?: string) {
+  const problem = expressionProblem(doctypes, args)(folderIds, text, stored)
+  if (!problem) return
+  const [, name] = /^Invalid field name: '(.*)'$/.exec(problem) ?? []
+  const { label = folderIds[0] } = entryOf<FolderRow>(args.bsettings ?? {}, folderKey(args.businessId!, folderIds[0])) ?? {}
+  throw new Refusal(422, name ? `There is no "${name}"${name.startsWith('env.') ? '' : ` in ${label}`}.` : problem)
 }
 
 /** Refuses a text that has no meaning in the folder. */

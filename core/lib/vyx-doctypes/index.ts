@@ -2,6 +2,7 @@
 export { bindDoctypes } from 'core/brxl/components/per-library'
 export { expressionProblem } from 'core/brxl/components/resources/expression-problem'
 export { newRecord } from 'core/brxl/components/resources/new-record'
+export { type NamedRule, rulesIn, rulesWith, rulesWithOption } from 'core/brxl/components/resources/settings-rules'
 export {
   definitionProblem,
   keepUnlistedKeys,
@@ -18,6 +19,8 @@ export {
   type FolderReferences,
   folderIdProblem,
   folderReferences,
+  folderSwitchEdits,
+  isDeliveredFolder,
   type ModuleChoice,
   moduleEdits,
   type NewBusiness,

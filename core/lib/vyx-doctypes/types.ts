@@ -76,6 +76,8 @@ export type DataSourceDef = {
   id?: string
   label?: string
   data?: Record<string, unknown>[]
+  /** Options that are not offered any more. Records may still have them. */
+  retired?: Record<string, unknown>[]
   doctypeId?: string | null
   filters?: string | null
   forceServerFetch?: boolean | null

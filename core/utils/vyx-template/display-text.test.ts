@@ -15,6 +15,7 @@ const cases: [string, FieldDef, unknown, string][] = [
   ['a range with one end', { type: 'range', rangeType: 'date' }, { min: '2027-01-04T18:30:00.000Z' }, '2027-01-05'],
   ['an option by its text field', { type: 'select', textField: 'name' }, { id: 'x', name: 'Day', label: 'no' }, 'Day'],
   ['a stored key', { type: 'select', textField: 'label', source: { data: [{ id: 'M', label: 'Male' }] } }, 'M', 'Male'],
+  ['an option that is not offered any more', { type: 'select', source: { data: [], retired: [{ id: 'b', label: 'Bad' }] } }, ['b'], 'Bad'],
   ['a formatted number', { type: 'number', format: '%.2f' }, 12.5, '12.50'],
   ['a list of lines', { type: 'recordset', recordDef: columns }, [{ qty: 2, rate: 5, kids: [] }], 'Qty:2, Rate:5'],
   ['picked records', { type: 'docpicker', textFields: { code: true, name: true } }, [product], '<b>S1</b>/Supervisor for the night shift'],

@@ -4,7 +4,7 @@ import { type FieldDef, fieldPath, type StoredFieldType, typeOf } from 'core/uti
 import { formatBusinessDate } from './business-date'
 import { getCheckboxValues } from './checkbox-values'
 import { displayFilters } from './filters'
-import { findOption, givenOptions, type Option, optionKey } from './options'
+import { findOption, knownOptions, type Option, optionKey } from './options'
 
 type Members = Record<string, unknown>
 type TextOf = (field: FieldDef, value: any, timezone?: string) => unknown
@@ -118,7 +118,7 @@ const isFilled = (value: unknown) => (value ?? '') !== ''
 
 /** A stored key is looked up among the options of the definition. */
 export function optionText(field: FieldDef, option: unknown): string {
-  const chosen = vyxUtility.isObject(option) ? option : (findOption(field, givenOptions(field), option) ?? option)
+  const chosen = vyxUtility.isObject(option) ? option : (findOption(field, knownOptions(field), option) ?? option)
   if (!vyxUtility.isObject(chosen)) return String(chosen ?? '')
   const text = vyxUtility.getObjectValueByKey(chosen, field.textField || 'text')
   return isFilled(text) ? String(text) : nameOf(chosen) || String(optionKey(field, chosen as Option) ?? '')

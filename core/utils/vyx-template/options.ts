@@ -38,6 +38,12 @@ export const isListOption = ({ textField }: FieldDef) => textField?.includes('.'
 /** The options that stand in the definition itself. */
 export const givenOptions = ({ source }: FieldDef): Option[] => (Array.isArray(source?.data) ? (source.data as Option[]) : [])
 
+/** With those that are not offered any more, which records may still have. */
+export const knownOptions = (field: FieldDef): Option[] => [
+  ...givenOptions(field),
+  ...((field.source?.retired as Option[] | undefined) ?? []),
+]
+
 /** The choice of a select that may not be empty. */
 export function firstOption(field: FieldDef, options: readonly Option[]): unknown {
   const [first] = options

@@ -3,6 +3,7 @@ import type { DoctypeArgs, FieldDef, TxnDef, VyxDoctypes } from 'core/lib/vyx-do
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { forbiddenKeys } from 'core/utils/vyx-utility/members'
 import { reservedWords } from 'expressions/parse/grammar'
+import { undeclaredValues } from '../../templates/folders/starter-folders/undeclared-values'
 import { expressionsOf } from '../per-library'
 import { folderRowOf } from '../settings'
 import { txnPostValue } from '../txns/txn-editor'
@@ -17,6 +18,12 @@ type Problem = string | null
 
 /** Names that no text could read as a field. */
 export const unreadableNames = new Set<unknown>([...reservedWords, ...forbiddenKeys, 'env'])
+
+/** What every record has, or an answer brings along. */
+const recordMembers = [
+  ...['id', 'type', 'name', 'status', 'txnDate', 'createdBy', 'createdByUserName', 'creationDate', 'lastModified'],
+  ...['ownerBusinessId', 'attributes', 'systemGroup'],
+]
 
 const fieldTexts = {
   expr: 'The text that computes the value',
@@ -48,7 +55,9 @@ export function definitionProblem(vyxDoctypes: VyxDoctypes, args: DoctypeArgs) {
     const { customField, txn } = folderRowOf(args, doctypeId) ?? {}
     if (settingType === 'txn') return checks.name(definition, txn) ?? checks.texts(definition, txnTexts)
     const stored = vyxUtility.getObjectValueByKey<FieldDef>(customField, [definition.id ?? ''])
-    return checks.name(definition, customField) ?? checks.field(definition as FieldDef, stored)
+    return (
+      checks.name(definition, customField) ?? (stored ? null : checks.taken(definition)) ?? checks.field(definition as FieldDef, stored)
+    )
   }
 }
 
@@ -91,7 +100,14 @@ function definitionChecks(vyxDoctypes: VyxDoctypes, args: DoctypeArgs, doctypeId
   const name = (definition: Definition, known?: Record<string, unknown>) =>
     nameProblem(definition, vyxUtility.getObjectValueByKey(known, [definition.id ?? '']))
 
-  return { name, field, texts }
+  /** Of a new field: the folder has a value of this name already, which rules would then mean. */
+  const taken = ({ id = '' }: Definition): Problem => {
+    const undeclared = (undeclaredValues[doctypeId] ?? []).map((path) => path.split(/[.[]/)[2])
+    const isTaken = [...recordMembers, ...undeclared].includes(id) || fields.some((each) => each.id === id)
+    return isTaken ? `"${id}" is taken. Choose another name.` : null
+  }
+
+  return { name, taken, field, texts }
 }
 
 /** Only the texts that a field of this type has. */

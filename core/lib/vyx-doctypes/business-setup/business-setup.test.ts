@@ -1,6 +1,15 @@
 import { frozen } from 'core/utils/vyx-utility/frozen'
 import { describe, expect, it } from 'vitest'
-import { createDoctypes, folderIdProblem, folderReferences, type ModuleChoice, moduleEdits, newBusiness, yearSources } from '..'
+import {
+  createDoctypes,
+  folderIdProblem,
+  folderReferences,
+  folderSwitchEdits,
+  type ModuleChoice,
+  moduleEdits,
+  newBusiness,
+  yearSources,
+} from '..'
 import type { DataSourceDef, DoctypeArgs, FolderRow, UserEnv } from '../types'
 
 const doctypes = createDoctypes()
@@ -98,6 +107,28 @@ describe('modules that are switched later', () => {
       'folders.folderContainer.42.fieldAutomation.enabled': true,
       'folders.folder.42.SVR.enabled': true,
     })
+  })
+})
+
+describe('a folder that is switched', () => {
+  const module = (id: string, enabled: boolean) => ({ [`folders.folderContainer.42.${id}.enabled`]: enabled })
+  const switched = (settings: DoctypeArgs['bsettings'], id: string, enabled: boolean) => {
+    const edits = folderSwitchEdits(argsOf(settings))(id, enabled)
+    return { edits, settings: edited(settings, { [`folders.folder.42.${id}.enabled`]: enabled, ...edits }) }
+  }
+
+  it('takes its module along when no other leads to it', () => {
+    const orders = switched(madeWith({ erp: true }).settings, 'orders', true)
+    expect(orders.edits).toEqual(module('channelAutomation', true))
+    expect(switched(orders.settings, 'orders', false).edits).toEqual(module('channelAutomation', false))
+    expect(switched(orders.settings, 'products', false).edits).toEqual({})
+  })
+
+  it('leaves the last module on', () => {
+    const { settings } = madeWith({ erp: false, fieldAutomation: true })
+    const alone = edited(settings, { 'folders.folder.42.employees.enabled': false })
+    expect(switched(alone, 'SVR', false).edits).toEqual({})
+    expect(switched(settings, 'leaves', true).edits).toEqual(module('erp', true))
   })
 })
 

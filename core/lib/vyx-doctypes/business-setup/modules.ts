@@ -37,6 +37,31 @@ export function moduleEdits(args: DoctypeArgs) {
   }
 }
 
+/**
+ * The modules that follow when a folder is switched, by their paths: one goes on when no other leads to the folder, and off
+ * when nothing is left that only it leads to. The last one stays on.
+ */
+export function folderSwitchEdits(args: DoctypeArgs) {
+  return (folderId: string, enabled: boolean): Record<string, boolean> => {
+    const modules = switchesOf(Object.values(readSettings<FolderNode>(args, 'folders', 'folderContainer')))
+    const find = folderFinder(args, true)
+    const leadsTo = (id: string, to = folderId) => shouldEnableFolder(find, to, { [id]: true })
+    const path = (id: string) => `folders.folderContainer.${args.businessId}.${id}.enabled`
+    if (!find(folderId)) return {}
+
+    const leading = Object.keys(modules).filter((id) => leadsTo(id))
+    const on = Object.keys(modules).filter((id) => modules[id] === true)
+    if (enabled) return leading.some((id) => on.includes(id)) || !leading[0] ? {} : { [path(leading[0])]: true }
+
+    const folders = Object.entries(readSettings<FolderRow>(args, 'folders', 'folder'))
+    const left = folders.filter(([id, row]) => row.enabled && id !== folderId && find(id)).map(([id]) => id)
+    const isEmpty = (module: string) =>
+      !left.some((id) => leadsTo(module, id) && !on.some((other) => other !== module && leadsTo(other, id)))
+    const empty = leading.find((id) => on.includes(id) && isEmpty(id))
+    return empty && on.length > 1 ? { [path(empty)]: false } : {}
+  }
+}
+
 const shippedModules = () => switchesOf(foldersTree)
 
 /** Only modules have a place of their own in the order. */

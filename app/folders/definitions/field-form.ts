@@ -1,0 +1,41 @@
+/** How an administrator sees the form of a field. */
+import { isSheet, sheetFields } from 'app/forms/field-list'
+import type { FormFolder } from 'app/forms/record-form'
+import { toggle } from 'core/brxl/components/resources/field-builders'
+import type { DataSourceDef, FieldDef } from 'core/lib/vyx-doctypes'
+import { type Values, withChangedForm } from './changed-form'
+
+export function fieldForm(resources: FormFolder): FormFolder {
+  const sources = resources.doctypes.getBsettings<DataSourceDef>('resources', 'datasource')
+  /** What can be shown or overridden of a picked record follows the data source at once, not only once the field is stored. */
+  const withSource = (values: Values): Values => {
+    const chosen = values.datasource?.value ?? values.datasource
+    return Object.hasOwn(sources, chosen ?? '') ? { ...values, source: sources[chosen] } : values
+  }
+  return withChangedForm(resources, shown, withSource)
+}
+
+const changes: Record<string, (field: FieldDef) => FieldDef | FieldDef[]> = {
+  type: (field) => ({ ...field, source: { ...field.source, data: differentKinds(field.source!.data as { value: string }[]) } }),
+  datasource(field) {
+    // No business has this preset.
+    if (field.defaults === 'addressbook') return { ...field, defaults: null, notnull: false }
+    return field.defaults ? field : [field, toggle('allowMultiple', 'Allow multiple selection', { path: 'allowMultiple' })]
+  },
+}
+
+function shown(field: FieldDef): FieldDef | FieldDef[] {
+  const [only, ...others] = sheetFields(field)
+  // One line that opens another one would only be in the way.
+  if (isSheet(field) && only && isSheet(only) && others.length === 0) return { ...field, data: only.data }
+  return changes[field.id ?? '']?.(field) ?? field
+}
+
+const differentKinds = (kinds: { value: string }[]) =>
+  kinds.filter(({ value }, at) => kinds.findIndex((each) => each.value === value) === at)
+
+/** What the form cannot know to be wrong. */
+export function missingInField({ type, pickertype, datasource }: Values): string | undefined {
+  const isPicker = type === 'docpicker' || (type === 'picker' && pickertype === 'docpicker')
+  return isPicker && !datasource ? 'Please choose a data source.' : undefined
+}

@@ -1,0 +1,27 @@
+/** What folders share: lists of options, and running numbers. */
+export type ResourceType = 'datasource' | 'sequence'
+
+export const resourceKinds = {
+  datasource: {
+    title: 'Datasources',
+    list: 'partials/datasources-list.html',
+    editor: 'partials/datasource-edit.html',
+    form: 'dsfields',
+    stored: 'dsPostValue',
+    none: 'There are no data sources yet',
+  },
+  sequence: {
+    title: 'Sequences',
+    list: 'partials/sequences-list.html',
+    editor: 'partials/sequence-edit.html',
+    form: 'seqfields',
+    stored: 'seqPostValue',
+    none: 'There are no sequences yet',
+  },
+}
+
+/** What an editor is opened with. Without a row it makes a new entry. */
+export interface ResourceOptions {
+  label?: string
+  row?: { id: string; label?: string; [key: string]: unknown }
+}

@@ -1,0 +1,58 @@
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { type ExprNode, type FunctionNode, processNodes } from 'expressions/parse'
+
+/** Where the names of a text lead. */
+export interface FieldPlaces {
+  fieldsOf(folderId: string): FieldDef[]
+  /** The folder that a field picks records from, or an empty text. */
+  pickedFolder(field: FieldDef): string
+}
+
+export interface NamedField {
+  folderId: string
+  field: FieldDef
+  /** The name in the text. */
+  node: ExprNode
+}
+
+interface Place {
+  /** Missing for the lines of a list, whose columns belong to the list. */
+  folderId?: string
+  fields: FieldDef[]
+}
+
+/** The fields that a text about the records of a folder names, each with its folder, also behind pickers and in loops. */
+export function namedFields({ fieldsOf, pickedFolder }: FieldPlaces, folderId: string, statements: ExprNode[]): NamedField[] {
+  const named: NamedField[] = []
+  const placeOf = (id: string): Place => ({ folderId: id, fields: fieldsOf(id) })
+
+  processNodes(statements, (node, enclosing) => {
+    if (node.type === 'Identifier') follow(node.value, enclosing, node)
+  })
+  return named
+
+  /** The place behind a path. */
+  function follow(path: string, enclosing: FunctionNode[], node?: ExprNode): Place | undefined {
+    const steps = vyxUtility.getPathTokens(path)
+    const loop = enclosing.findIndex((each) => elementNames(each).includes(steps[0]))
+    const list = loop >= 0 ? enclosing[loop]!.right.value[0] : undefined
+    let place: Place | undefined = placeOf(folderId)
+    if (list) {
+      steps.shift()
+      place = !Array.isArray(list) && list.type === 'Identifier' ? follow(list.value, enclosing.slice(loop + 1)) : undefined
+    }
+    for (const step of steps.filter((each) => !/^\d+$/.test(each))) {
+      const field: FieldDef | undefined = place?.fields.find(({ id }) => id === step)
+      if (!field) return undefined
+      if (node && place?.folderId) named.push({ folderId: place.folderId, field, node })
+      place = field.type === 'recordset' ? { fields: field.recordDef ?? [] } : placeOf(pickedFolder(field))
+    }
+    return place
+  }
+}
+
+function elementNames({ right }: FunctionNode): (string | undefined)[] {
+  const names = right.value[1]
+  return Array.isArray(names) ? names.map(({ value }: ExprNode) => value as string | undefined) : []
+}

@@ -1,0 +1,171 @@
+/** Who needs a field or an option: the rules, filters and links in the settings of a business that name it. */
+import type { DataSourceDef, DoctypeArgs, FieldDef, FolderRow, TxnDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { type ExprNode, listItems, literalText, parse, processNodes } from 'expressions/parse'
+import { outsideCalls } from 'expressions/run/outside-calls'
+import { readSettings } from '../settings'
+import { isWritten, writtenText } from '../written-texts'
+import { type FieldPlaces, type NamedField, namedFields } from './named-fields'
+
+/** Labels, as a sentence says them: "Approve" in Leaves. */
+export interface NamedRule {
+  folder: string
+  name: string
+}
+
+interface Rule extends NamedRule {
+  text: string
+  /** The folder whose fields it names. */
+  about: string
+  /** The field that has the rule. */
+  fieldId?: string
+  /** Of a column: those beside it, which its rules name as they are. */
+  columns?: FieldDef[]
+  /** Of a link: the folder whose record is filled by the assignments. */
+  fills?: string
+}
+
+/** Where definitions hold their rules. */
+const fieldTexts = ['expr', 'dataExpr', 'readonlyExpr', 'visibleExpr', 'validExpr', 'overrideExpr', 'aggExpr', 'conditions']
+const linkTexts = ['inputs', 'filters']
+const txnTexts = ['conditions', 'permissions', 'sharedPermissions', 'actions']
+
+/** The rules that a field or transaction holds itself, by their keys. */
+export function rulesIn(definition: FieldDef | TxnDef): Record<string, string> {
+  const keys = new Set([...fieldTexts, ...linkTexts, ...txnTexts])
+  const texts = Object.entries(definition).map(([key, value]) => [key, keys.has(key) ? writtenText(value as string) : undefined])
+  return Object.fromEntries(texts.filter(([, text]) => isWritten(text)))
+}
+
+/** The rules, filters and links that name a field, also through a picker. Its own do not count. */
+export function rulesWith(vyxDoctypes: VyxDoctypes, args: DoctypeArgs) {
+  return (doctypeId: string, fieldId: string): NamedRule[] => {
+    const places = placesOf(vyxDoctypes, args)
+    const isOwn = (rule: Rule) => rule.about === doctypeId && rule.fieldId === fieldId
+    const isMeant = ({ folderId, field }: NamedField) => folderId === doctypeId && field.id === fieldId
+    return rulesOf(args)
+      .filter((rule) => rule.text.includes(fieldId) && !isOwn(rule))
+      .filter((rule) => read(places, rule).named.some(isMeant) || (rule.about === doctypeId && uniqueFields(rule.text).includes(fieldId)))
+  }
+}
+
+/** The rules that compare a field of a data source with one of its options, or give it this option; and fields that begin with it. */
+export function rulesWithOption(vyxDoctypes: VyxDoctypes, args: DoctypeArgs) {
+  return (sourceId: string, option: string): NamedRule[] => {
+    const places = placesOf(vyxDoctypes, args)
+    const isOffered = ({ datasource }: FieldDef) => datasource === sourceId
+    const needs = (rule: Rule) => {
+      const { named, statements } = read(places, rule)
+      const offered = named.filter(({ field }) => isOffered(field) || field.recordDef?.some(isOffered))
+      return offered.length > 0 && literalsBeside(new Set(offered.map(({ node }) => node)), statements).has(option)
+    }
+    return [
+      ...definitionsOf(args).filter(({ definition }) => isOffered(definition) && definition.defaults === option),
+      ...rulesOf(args).filter((rule) => rule.text.includes(option) && needs(rule)),
+    ]
+  }
+}
+
+function placesOf(vyxDoctypes: VyxDoctypes, args: DoctypeArgs): FieldPlaces {
+  const known = new Map<string, FieldDef[]>([['', []]])
+  const ask = (id: string) => vyxDoctypes.queryDoctype(args)<FieldDef[]>(id, [{ fields: 1 }], [[{ selTxn: 'brixel' }]]) ?? []
+  return {
+    fieldsOf(id) {
+      if (!known.has(id)) known.set(id, ask(id))
+      return known.get(id)!
+    },
+    pickedFolder: ({ type, doctypeId, source }) => (type === 'docpicker' && doctypeId) || source?.doctypeId || '',
+  }
+}
+
+function read(places: FieldPlaces, { text, about, columns = [], fills }: Rule): { named: NamedField[]; statements: ExprNode[] } {
+  // What stands in braces is filled in before the text is run.
+  const statements = parsed(text.replaceAll(/\{[^{}]*\}/g, 'null'))
+  const besideColumns: FieldPlaces = {
+    ...places,
+    fieldsOf: (id) => (id === about ? [...columns, ...places.fieldsOf(id)] : places.fieldsOf(id)),
+  }
+  if (fills === undefined) return { named: namedFields(besideColumns, about, statements), statements }
+  const [targets, values] = [statements.map(({ left }) => left), statements.map((each) => each.right ?? each)]
+  const filled = targets.filter((target) => target !== undefined)
+  return { named: [...namedFields(besideColumns, about, values), ...namedFields(places, fills, filled)], statements }
+}
+
+/** A text that cannot be read needs nothing. */
+function parsed(text: string): ExprNode[] {
+  try {
+    return text.trim() ? parse(text) : []
+  } catch {
+    return []
+  }
+}
+
+/** Constraints name their fields in quotes. */
+function uniqueFields(text: string): unknown[] {
+  if (!text.includes('cons.unique')) return []
+  return outsideCalls(text).flatMap(({ name, args }) => (name === 'cons.unique' ? args : []))
+}
+
+/** The texts and numbers with which one of the names is compared, or which it gets. */
+function literalsBeside(names: Set<ExprNode>, statements: ExprNode[]): Set<string> {
+  const found = new Set<string>()
+  processNodes(statements, (node) => {
+    if (!node.left || node.value === 'and' || node.value === 'or') return
+    const leaves: ExprNode[] = []
+    processNodes([node], (leaf) => void leaves.push(leaf))
+    if (!leaves.some((leaf) => names.has(leaf))) return
+    for (const { type, value } of leaves) if (type === 'Operand') for (const each of valuesOf(String(value))) found.add(each)
+  })
+  return found
+}
+
+function valuesOf(literal: string): string[] {
+  if (literal.startsWith('[')) return listItems(literal).map(String)
+  return [literal.startsWith('"') ? literalText(literal) : literal]
+}
+
+function rulesOf(args: DoctypeArgs): Rule[] {
+  const folders = readSettings<FolderRow>(args, 'folders', 'folder')
+  const sources = readSettings<DataSourceDef>(args, 'resources', 'datasource')
+  const views = readSettings<Record<string, string>>(args, 'resources', 'filter')
+  const reports = readSettings<Record<string, string>>(args, 'resources', 'report')
+  return [
+    ...Object.entries(folders).flatMap(([about, { label: folder = about, txn, constraints }]) => [
+      ...Object.entries(txn ?? {}).flatMap(([id, each]) => textsIn(each, txnTexts, { about, folder, name: each?.label || id })),
+      ...textsIn({ constraints }, ['constraints'], { about, folder, name: 'Constraints' }),
+    ]),
+    ...definitionsOf(args).flatMap(({ definition, ...place }) => [
+      ...textsIn(definition, fieldTexts, place),
+      ...textsIn(definition, linkTexts, { ...place, fills: definition.dest ?? '' }),
+      // The filter of a data source is filled from the record that has the field.
+      ...bracesIn(sources[String(definition.datasource)]?.filters).map((text) => ({ ...place, text })),
+    ]),
+    ...Object.entries(sources).flatMap(([id, source]) =>
+      textsIn(source, ['filters'], { about: source.doctypeId ?? '', folder: 'Data sources', name: source.label || id }),
+    ),
+    ...Object.entries(views).flatMap(([id, view]) => {
+      const about = view.doctypeId ?? ''
+      return textsIn(view, ['brixel'], { about, folder: folders[about]?.label ?? about, name: view.title || id })
+    }),
+    ...Object.entries(reports).flatMap(([id, report]) =>
+      textsIn(report, ['filters'], { about: report.dataSource ?? '', folder: 'Reports', name: report.title || id }),
+    ),
+  ]
+}
+
+/** The fields that folders hold themselves, and the columns of their lists. */
+function definitionsOf(args: DoctypeArgs): (Omit<Rule, 'text'> & { definition: FieldDef })[] {
+  return Object.entries(readSettings<FolderRow>(args, 'folders', 'folder')).flatMap(([about, { label: folder = about, customField }]) =>
+    Object.entries(customField ?? {}).flatMap(([fieldId, field]) => {
+      const place = { about, folder, fieldId, name: field?.label || fieldId }
+      const columns = (field?.recordDef ?? []).filter(Boolean)
+      return field ? [{ ...place, definition: field }, ...columns.map((definition) => ({ ...place, columns, definition }))] : []
+    }),
+  )
+}
+
+function textsIn(definition: object | null, keys: string[], place: Omit<Rule, 'text'>): Rule[] {
+  const texts = keys.map((key) => writtenText((definition as Record<string, string> | null)?.[key]))
+  return texts.filter(isWritten).map((text) => ({ ...place, text }))
+}
+
+const bracesIn = (text?: string | null): string[] => [...(text ?? '').matchAll(/\{([^{}]+)\}/g)].map(([, name]) => name!)

@@ -1,0 +1,297 @@
+import type { Page } from '@playwright/test'
+import { chooseAction, configure, create, field, lines, openFolder, pick, press, rows, type Values } from './folders'
+import { makeFirm, onTop, readMessage, tile } from './people'
+import { expect, test } from './system'
+
+/** Types like a person, key by key. */
+async function type(page: Page, label: string, text: string) {
+  await onTop(page).getByLabel(label, { exact: true }).click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(text)
+}
+
+const choose = (page: Page, id: string, option: string) => field(page, id).locator('select').selectOption({ label: option })
+
+async function openSettings(page: Page, ...entries: string[]) {
+  await page.getByRole('button', { name: 'Settings' }).first().click()
+  await page
+    .getByRole('menuitem', { name: 'Settings' })
+    .or(page.getByRole('button', { name: 'Settings', exact: true }))
+    .last()
+    .click()
+  for (const entry of entries) await press(page, entry)
+}
+
+const goHome = (page: Page) => onTop(page).getByRole('button', { name: 'Home' }).first().click()
+
+async function addField(page: Page, id: string, label: string, kind: string, options?: () => Promise<unknown>) {
+  await press(page, 'Add Field')
+  await type(page, 'Name', id)
+  await type(page, 'Display Name', label)
+  await choose(page, 'type', kind)
+  await options?.()
+  await press(page, 'Save')
+  await expect(onTop(page).locator('.ordered-list')).toContainText(label)
+}
+
+test('an administrator makes a folder of his own, and a record in it reads the same after a reload', async ({ page, system }) => {
+  test.setTimeout(120_000)
+  const firm = await makeFirm(system)
+  await create(firm.ask, 'employees', 'ravi', { employeeName: 'Ravi' })
+  await openFolder(page, firm)
+  await openSettings(page, 'Data sources', 'Add datasource')
+  await type(page, 'Name', 'results')
+  await press(page, '+ Add')
+  await page.keyboard.type('Good')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Bad')
+  await press(page, 'Save')
+  await expect(onTop(page)).toContainText('Results')
+  await press(page, 'Back')
+
+  await press(page, 'Folder Settings')
+  await press(page, 'New Folder')
+  await type(page, 'Name', 'visits')
+  await type(page, 'Display Name', 'Visits')
+  await press(page, 'Create')
+  await press(page, 'Visits')
+  await press(page, 'Fields')
+  await expect(onTop(page)).toContainText('Visits has no fields yet')
+  await addField(page, 'day', 'Day', 'Date')
+  await addField(page, 'result', 'Result', 'Picker', async () => {
+    await onTop(page).getByRole('button', { name: 'Simple Dropdown' }).click()
+    await choose(page, 'datasource', 'Results')
+    await press(page, 'Done')
+  })
+  await addField(page, 'who', 'Who', 'Picker', async () => {
+    await onTop(page).getByRole('button', { name: 'Documents' }).click()
+    await choose(page, 'datasource', 'EmployeeId')
+    await press(page, 'Done')
+  })
+  await addField(page, 'items', 'Items', 'Recordset', async () => {
+    await onTop(page).locator('.sheet-line').first().click()
+    await press(page, '+ Add')
+    await type(page, 'Name', 'qty')
+    await type(page, 'Display Name', 'Qty')
+    await choose(page, 'type', 'Number')
+    await press(page, 'Save')
+    await press(page, 'Done')
+  })
+
+  await goHome(page)
+  await tile(page, 'Custom Folders').click()
+  await tile(page, 'Visits').click()
+  await chooseAction(page, 'New Visits')
+  await type(page, 'Name', 'First')
+  await field(page, 'day').locator('input').fill('2027-01-05')
+  await choose(page, 'result', 'Bad')
+  await pick(page, 'who', 'Ravi')
+  await field(page, 'items').getByRole('button', { name: '+ Add' }).click()
+  await type(page, 'Qty', '12')
+  await press(page, 'SAVE')
+  await press(page, 'Save')
+  await page.reload()
+  await rows(page).filter({ hasText: 'First' }).click()
+  await expect(field(page, 'day').locator('input')).toHaveValue('2027-01-05')
+  await expect(field(page, 'result').getByRole('combobox')).toContainText('Bad')
+  await expect(field(page, 'who')).toContainText('ravi')
+  await expect(lines(page, 'items')).toContainText('12')
+})
+
+/** What the browser posts to change settings, from now on. */
+function settingsWrites(page: Page): { txnId: string; userInput: { edits: Values } }[] {
+  const posted: { txnId: string; userInput: { edits: Values } }[] = []
+  page.on('request', (request) => request.url().endsWith('/settings/applyTransaction') && posted.push(request.postDataJSON()))
+  return posted
+}
+
+const entry = (page: Page, name: string) =>
+  onTop(page)
+    .getByRole('listitem')
+    .filter({ has: page.getByRole('button', { name, exact: true }) })
+
+test('fields are hidden and moved, and a changed right is put back', async ({ page, system }) => {
+  test.setTimeout(120_000)
+  const firm = await makeFirm(system)
+  await create(firm.ask, 'recruitment', 'Old', { religion: 'x' })
+  const posted = settingsWrites(page)
+  await openFolder(page, firm)
+  await openSettings(page, 'Folder Settings', 'Recruitment', 'Fields')
+  const labels = () => onTop(page).locator('.ordered-list .label').allInnerTexts()
+  await expect(onTop(page).locator('.ordered-list .label')).toHaveCount(85)
+  const before = await labels()
+  const moved = before[20]!
+  await entry(page, moved)
+    .getByRole('button', { name: 'Move up' })
+    .evaluate(async (button: HTMLElement) => {
+      for (let taps = 0; taps < 4; taps++) {
+        button.click()
+        await new Promise(requestAnimationFrame)
+      }
+    })
+  expect((await labels())[16]).toBe(moved)
+  await expect.poll(() => posted.length).toBe(1)
+  expect(Object.keys(posted[0]!.userInput.edits)).toHaveLength(5)
+  expect(Object.keys(posted[0]!.userInput.edits).every((path) => path.endsWith('.displayOrder'))).toBe(true)
+
+  await entry(page, moved).getByRole('button', { name: moved }).click()
+  await onTop(page).locator('.sheet-line').first().click()
+  await onTop(page).getByRole('button', { name: 'Visible' }).click()
+  await onTop(page).getByLabel('Visible', { exact: true }).press('Control+a')
+  await page.keyboard.type('false')
+  await press(page, 'Done')
+  await press(page, 'Done')
+  await press(page, 'Save')
+  await expect(entry(page, moved).getByRole('button', { name: 'Restore' })).toBeVisible()
+  await expect(onTop(page).getByRole('button', { name: 'Delete' })).toHaveCount(0)
+  await entry(page, moved).getByRole('button', { name: 'Restore' }).click()
+  await expect(entry(page, moved).getByRole('button', { name: 'Restore' })).toHaveCount(0)
+  expect((await labels())[16]).toBe(moved)
+})
+
+test('a folder is switched on with its module, and off again', async ({ page, system }) => {
+  test.setTimeout(120_000)
+  const firm = await makeFirm(system)
+  await openFolder(page, firm)
+  await openSettings(page, 'Folder Settings', 'Orders')
+  await onTop(page).getByLabel('App enabled for business').check()
+  await press(page, 'Apply')
+  await goHome(page)
+  await tile(page, 'Channel Automation').click()
+  await tile(page, 'Orders').click()
+  await onTop(page).locator('#orders').click()
+  await create(firm.ask, 'orders', 'Boots')
+  await expect(onTop(page).getByRole('button', { name: 'New Orders' })).toBeVisible()
+
+  await goHome(page)
+  await openSettings(page, 'Module Settings')
+  await onTop(page).getByLabel('Field Automation').check()
+  await press(page, 'Update')
+  await press(page, 'Folder Settings')
+  await press(page, 'Orders')
+  await onTop(page).getByLabel('App enabled for business').uncheck()
+  await press(page, 'Apply')
+  await goHome(page)
+  await expect(tile(page, 'Field Automation')).toBeVisible()
+  await expect(tile(page, 'Channel Automation')).toHaveCount(0)
+  await openSettings(page, 'Module Settings')
+  for (const label of ['ERP', 'Field Automation']) await onTop(page).getByLabel(label).uncheck()
+  await press(page, 'Update')
+  expect(await readMessage(page)).toBe('Invalid input')
+})
+
+test('options that are taken out stay where they were chosen, and numbers begin where one says', async ({ page, system }) => {
+  test.setTimeout(120_000)
+  const firm = await makeFirm(system)
+  const { ask } = firm
+  const { businessId } = (await ask('/shells/list')).result[0].env
+  const { blank } = (await ask('/shells/business-env-list')).result[0].bsettings.folders.folder[businessId]
+  const write = (edits: Values, txnId = 'edit') => ask('/settings/applyTransaction', { txnId, userInput: { edits, scope: 'business' } })
+  await write({ [`folders.folder.${businessId}.visits`]: { ...blank, id: 'visits', label: 'Visits' } }, 'create')
+  const data = ['Good', 'Bad'].map((label) => ({ id: label.toLowerCase(), label }))
+  await write({ [`resources.datasource.${businessId}.results`]: { id: 'results', data } })
+  await write({ [`resources.sequence.${businessId}.visitNo`]: { id: 'visitNo', value: 0 } })
+  await configure(ask, {
+    'visits.customField.kind': { id: 'kind', label: 'Kind', type: 'select', datasource: 'results', textField: 'label', displayOrder: 1 },
+    'visits.customField.no': { id: 'no', label: 'No', type: 'number', format: '%d', displayOrder: 2 },
+  })
+  await configure(ask, {
+    'visits.txn.create': { id: 'create', label: 'Create', permissions: 'true', actions: 'no = seq.nextval("visitNo")' },
+  })
+  for (const name of ['One', 'Two', 'Three']) await create(ask, 'visits', name, { kind: 'bad' })
+
+  await openFolder(page, firm)
+  await openSettings(page, 'Sequences', 'VisitNo')
+  await expect(onTop(page).getByLabel('Value')).toHaveValue('3')
+  await onTop(page).getByLabel('Value').click()
+  await page.keyboard.type('500')
+  await press(page, 'Save')
+  await expect(onTop(page)).toContainText('Add sequence')
+  await press(page, 'Back')
+  await press(page, 'Data sources')
+  await press(page, 'Leave Status')
+  await press(page, 'Remove Approved')
+  await press(page, 'Save')
+  expect(await readMessage(page)).toBe('"Approved" is needed by "Approve" in Leaves.')
+  await press(page, 'Back')
+  await press(page, 'Results')
+  await press(page, 'Remove Bad')
+  await press(page, 'Save')
+  await expect(onTop(page)).toContainText('Add datasource')
+  await press(page, 'Back')
+
+  await press(page, 'Folder Settings')
+  await press(page, 'Visits')
+  await press(page, 'Fields')
+  await press(page, 'Kind')
+  await onTop(page).locator('.sheet-line').first().click()
+  await field(page, 'allowMultiple').getByRole('switch').or(field(page, 'allowMultiple').getByRole('checkbox')).click()
+  await press(page, 'Done')
+  await press(page, 'Save')
+  await expect(onTop(page).locator('.ordered-list')).toContainText('Kind')
+
+  await goHome(page)
+  await tile(page, 'Custom Folders').click()
+  await tile(page, 'Visits').click()
+  await expect(rows(page).filter({ hasText: 'Three' })).toContainText('Bad')
+  await rows(page).filter({ hasText: 'Three' }).click()
+  await expect(field(page, 'kind').getByLabel('Bad')).toBeChecked()
+  await press(page, 'Back')
+  await chooseAction(page, 'New Visits')
+  await expect(field(page, 'kind').getByRole('checkbox')).toHaveCount(1)
+  await type(page, 'Name', 'Four')
+  await press(page, 'Save')
+  await expect(rows(page).filter({ hasText: 'Four' })).toContainText('501')
+})
+
+test('partners get what is ticked for their group', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const partner = await makeFirm(system)
+  await create(firm.ask, 'partners', 'Partner', { bxhandle: partner.handle, groups: ['customers'] })
+  await openFolder(page, firm)
+  await openSettings(page, 'Folder Settings', 'Leaves', 'Sharing')
+  for (const txn of ['List', 'Create']) await onTop(page).getByRole('group', { name: txn, exact: true }).getByLabel('Customers').check()
+  await press(page, 'SAVE')
+  await press(page, 'Sharing')
+  await expect(onTop(page).getByRole('group', { name: 'View', exact: true }).getByLabel('Customers')).toBeChecked()
+  const { result } = await partner.ask('/notifications/list', { filters: { type: 'publishFolder' } })
+  expect(result).toHaveLength(1)
+
+  // The partner can only switch it off, and on again.
+  await partner.ask('/settings/applyTransaction', { txnId: 'subscribeFolder', userInput: result[0].attributes })
+  await page.context().clearCookies()
+  await page.evaluate(() => localStorage.clear())
+  await openFolder(page, partner)
+  await openSettings(page, 'Folder Settings')
+  const taken = onTop(page).locator('section').getByRole('button', { name: 'Leaves' })
+  await taken.click()
+  await expect(onTop(page).getByRole('button', { name: 'Fields' })).toHaveCount(0)
+  await onTop(page).getByLabel('App enabled for business').uncheck()
+  await press(page, 'Apply')
+  await expect(taken).toHaveClass(/pale/)
+})
+
+test('names are shown as they were typed, and what was typed outlives a server that is gone', async ({ page, context, system }) => {
+  const firm = await makeFirm(system)
+  const name = '<img src=x onerror=alert(1)>{{ 7 * 6 }}'
+  page.on('dialog', () => expect(name).toBe('never run'))
+  await openFolder(page, firm)
+  await openSettings(page, 'Folder Settings', 'Leaves', 'Fields')
+  await addField(page, 'odd', name, 'Text')
+  await entry(page, name).getByRole('button', { name }).click()
+  await type(page, 'Display Name', '!')
+  await context.setOffline(true)
+  await press(page, 'Save')
+  await readMessage(page)
+  await expect(onTop(page).getByLabel('Display Name')).toHaveValue(`${name}!`)
+  await context.setOffline(false)
+  await press(page, 'Save')
+  await entry(page, `${name}!`).getByRole('button', { name: 'Delete' }).click()
+  await expect(onTop(page).getByRole('listitem').filter({ hasText: 'onerror' })).toHaveCount(0)
+
+  await press(page, 'Back')
+  await press(page, 'Properties')
+  await type(page, 'Row Template', 'first\n<b>{{ row.name }')
+  await press(page, 'Update')
+  expect(await readMessage(page)).toContain('Line 2')
+})

@@ -1,0 +1,197 @@
+import type { FieldDef, FolderRow } from 'core/lib/vyx-doctypes'
+import { testEngines } from 'server/db/testing'
+import { openTestServer, type TestClient, type TestServer } from 'server/http/testing'
+import { joinAs, store } from 'server/records/testing'
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+
+const refused = (text: string) => ({ status: 422, body: { message: text } })
+const done = { status: 200 }
+
+describe.each(testEngines)('an administrator shapes a folder on %s', (engine) => {
+  let test: TestServer
+  let boss: Awaited<ReturnType<TestServer['signUp']>>
+  let place: string
+  let firms = 0
+  beforeAll(async () => {
+    test = await openTestServer({}, engine)
+  })
+  afterAll(() => test.close())
+  beforeEach(async () => {
+    boss = await test.signUp(`shaping-${++firms}`)
+    place = `folders.folder.${boss.businessId}`
+    const options = [
+      { id: 'good', label: 'Good' },
+      { id: 'bad', label: 'Bad' },
+    ]
+    await write({ [`resources.datasource.${boss.businessId}.results`]: { id: 'results', data: options } })
+    const { blank } = await folders()
+    await write({ [`${place}.visits`]: { ...blank, id: 'visits', label: 'Visits', canShare: true } }, 'create')
+  })
+
+  const post = (txnId: string, userInput: object, client: TestClient = boss) =>
+    client.post('/settings/applyTransaction', { txnId, userInput })
+  const write = (edits: object, txnId = 'edit') => post(txnId, { edits, scope: 'business' })
+  const remove = (path: string) => post('delete', { path: `${place}.${path}`, scope: 'business' })
+  const settings = async () => (await boss.post('/shells/business-env-list', {})).body.result[0].bsettings
+  const folders = async (): Promise<Record<string, FolderRow>> => (await settings()).folders.folder[boss.businessId]
+  const writeField = (id: string, keys: FieldDef, txnId?: string) =>
+    write({ [`${place}.visits.customField.${id}`]: { id, label: id, type: 'text', ...keys } }, txnId)
+  const writeTxn = (id: string, keys: object, txnId?: string) => write({ [`${place}.visits.txn.${id}`]: { id, label: id, ...keys } }, txnId)
+  const keep = (...records: Record<string, unknown>[]) =>
+    store(
+      test,
+      boss.businessId,
+      'visits',
+      records.map((customFields) => ({ customFields })),
+    )
+  const list = async (filters = {}) => (await boss.post('/txn/list', { filters: { doctypeId: 'visits', ...filters } })).body.result
+  const times = (count: number, values: Record<string, unknown>) => Array.from({ length: count }, () => values)
+
+  it('where a deleted field leaves its values for whoever adds it again as it was', async () => {
+    await writeField('zone', { label: 'Zone' }, 'create')
+    await keep(...times(13, { zone: 'North' }), { zone: 'South' }, {})
+    expect(await remove('visits.customField.zone')).toMatchObject(done)
+    expect(await writeField('zone', { type: 'number' }, 'create')).toMatchObject(
+      refused('14 records still have values of a deleted field "zone". Choose another name.'),
+    )
+    expect(await writeField('zone', { label: 'Zone', includeInFilters: true }, 'create')).toMatchObject(done)
+    expect(await list({ zone: 'south' })).toMatchObject([{ attributes: { customFields: { zone: 'South' } } }])
+  })
+
+  it('where a field cannot have the name of what every record has', async () => {
+    for (const id of ['name', 'status', 'createdBy', 'attributes']) {
+      expect(await writeField(id, {}, 'create')).toMatchObject(refused(`"${id}" is taken. Choose another name.`))
+    }
+  })
+
+  it('where a choice can become several, but not one again, and no type changes under its values', async () => {
+    const kind = { label: 'Kind', type: 'select', datasource: 'results', includeInFilters: true }
+    await writeField('kind', kind, 'create')
+    await writeField('lines', { type: 'recordset', recordDef: [{ id: 'mark', ...kind }] }, 'create')
+    const [first] = await keep({ kind: 'good', lines: [{ mark: 'bad' }, {}] }, { kind: 'bad' }, {})
+    const several = { ...kind, allowMultiple: true }
+    expect(await writeField('kind', several)).toMatchObject(done)
+    expect(await writeField('lines', { type: 'recordset', recordDef: [{ id: 'mark', ...several }] })).toMatchObject(done)
+    expect(await list({ kind: 'good' })).toMatchObject([
+      { id: first, attributes: { customFields: { kind: ['good'], lines: [{ mark: ['bad'] }, {}] } } },
+    ])
+    const inTheWay = refused('2 records have a value in "Kind". Add a new field instead.')
+    expect(await writeField('kind', kind)).toMatchObject(inTheWay)
+    expect(await writeField('kind', { label: 'Kind' })).toMatchObject(inTheWay)
+    expect(await writeField('kind', { ...several, label: 'Sort' })).toMatchObject(done)
+  })
+
+  it('where a picker stays with its folder, also when its data source moves', async () => {
+    const source = (doctypeId: string) => write({ [`resources.datasource.${boss.businessId}.whom`]: { id: 'whom', doctypeId } })
+    await source('employees')
+    await writeField('who', { type: 'docpicker', datasource: 'whom' }, 'create')
+    expect(await source('partners')).toMatchObject(done)
+    await keep({ who: [boss.businessId] })
+    expect(await source('employees')).toMatchObject(refused('1 record has a value in "who". Add a new field instead.'))
+  })
+
+  it('where a column stays as long as a line has a value in it, and always when it came with the folder', async () => {
+    const columns = (...ids: string[]) => ({ type: 'recordset', recordDef: ids.map((id) => ({ id, label: id, type: 'number' })) })
+    await writeField('lines', columns('qty', 'rate'), 'create')
+    expect(await writeField('lines', columns('qty'))).toMatchObject(done)
+    await writeField('lines', columns('qty', 'rate'))
+    await keep({ lines: [{ qty: 1 }, { rate: 2 }] }, { lines: [{ qty: 1 }] })
+    expect(await writeField('lines', columns('qty'))).toMatchObject(refused('1 record has a value in "rate". Hide the column instead.'))
+    const items = (await folders()).purchase.customField!.items!
+    const fewer = { ...items, recordDef: items.recordDef!.slice(1) }
+    expect((await write({ [`${place}.purchase.customField.items`]: fewer })).body.message).toContain(
+      'came with the folder. Hide the column instead.',
+    )
+  })
+
+  it('where nothing goes that a rule needs', async () => {
+    await writeField('zone', { label: 'Zone' }, 'create')
+    await writeTxn('reschedule', { label: 'Reschedule', actions: 'zone = "North"' }, 'txnCreate')
+    expect(await remove('visits.customField.zone')).toMatchObject(refused('"Zone" is needed by "Reschedule" in Visits.'))
+    await remove('visits.txn.reschedule')
+    expect(await remove('visits.customField.zone')).toMatchObject(done)
+    expect(await remove('visits.txn.edit')).toMatchObject(refused('"Edit" belongs to every folder. Change who may run it instead.'))
+    for (const id of ['edit', 'print']) expect(await writeTxn(id, {}, 'txnCreate')).toMatchObject(refused(`"${id}" already exists.`))
+  })
+
+  it('where rules name only what there is', async () => {
+    await writeField('zone', { validExpr: 'zone != "x"' }, 'create')
+    expect(await writeField('note', { visibleExpr: 'zon == "North"' }, 'create')).toMatchObject(refused('There is no "zon" in Visits.'))
+    expect(await writeTxn('edit', { permissions: 'env.employee.group contains "admin"' })).toMatchObject(
+      refused('There is no "env.employee.group".'),
+    )
+    const column = { id: 'rate', type: 'number', visibleExpr: 'qty > 1 and zone == "North"' }
+    expect(
+      await writeField('lines', {
+        type: 'recordset',
+        recordDef: [
+          { id: 'qty', label: 'q', type: 'number' },
+          { ...column, label: 'r' },
+        ],
+      }),
+    ).toMatchObject(done)
+    const link = { type: 'link', dest: 'leaves', txnId: 'create', inputs: 'leaveType = zone' }
+    expect(await writeField('toLeaves', link)).toMatchObject(done)
+    expect((await list()).length).toBe(0)
+  })
+
+  it('where options that are taken out keep their labels', async () => {
+    const source = `resources.datasource.${boss.businessId}`
+    await writeField('result', { type: 'select', datasource: 'results', textField: 'label' }, 'create')
+    await keep({ result: 'bad' })
+    const good = { id: 'results', data: [{ id: 'good', label: 'Good' }] }
+    expect(await write({ [`${source}.results`]: good })).toMatchObject(done)
+    expect(await list()).toMatchObject([{ attributes: { customFields: { result: { id: 'bad', label: 'Bad' } } } }])
+    const { leaveStatus, results } = (await settings()).resources.datasource[boss.businessId]
+    expect(results).toEqual({ ...good, label: 'Results', retired: [{ id: 'bad', label: 'Bad' }] })
+    const withoutApproved = leaveStatus.data.filter(({ id }: { id: string }) => id !== 'approved')
+    expect((await write({ [`${source}.leaveStatus`]: { ...leaveStatus, data: withoutApproved } })).body.message).toMatch(
+      /^"approved" is needed by "Approve" in Leaves\.$/i,
+    )
+  })
+
+  it('and moves entries without touching their rules', async () => {
+    await writeField('zone', { visibleExpr: 'true' }, 'create')
+    const order = (path: string, at: unknown) => write({ [`${place}.${path}.displayOrder`]: at }, 'instanceEdit')
+    expect(await order('visits.customField.zone', 3)).toMatchObject(done)
+    expect(await order('visits.txn.print', 2)).toMatchObject(done)
+    expect(await order('attendancesheets.customField.month', 1)).toMatchObject(done)
+    const { customField, txn } = (await folders()).visits
+    expect(customField!.zone).toMatchObject({ visibleExpr: 'true', displayOrder: 3 })
+    expect(txn!.print).toEqual({ id: 'print', displayOrder: 2 })
+    expect((await order('visits.customField.gone', 1)).status).toBe(422)
+    expect((await order('visits.txn.edit', 'first')).status).toBe(400)
+    // A guard still cannot do more than before.
+    const ravi = await joinAs(test, boss.businessId, 'ravi', ['guards'])
+    const [id] = await keep({ zone: 'x' })
+    expect((await ravi.post('/txn/apply', { doctypeId: 'visits', txnId: 'edit', id, userInput: {} })).status).toBe(403)
+  })
+
+  it('and switches a folder on together with its module', async () => {
+    const isOn = async () => (await settings()).folders.folderContainer[boss.businessId].channelAutomation.enabled
+    await write({ [`${place}.orders.enabled`]: true })
+    expect(await isOn()).toBe(true)
+    await write({ [`${place}.orders.enabled`]: false })
+    expect(await isOn()).toBe(false)
+  })
+
+  it('and counts from the number that was given last', async () => {
+    const sequence = (value: unknown, last?: number, label = 'Visit No') =>
+      write({ [`resources.sequence.${boss.businessId}.visitNo`]: { id: 'visitNo', label, value, last } })
+    await sequence(0)
+    await writeField('no', { type: 'number' }, 'create')
+    await writeTxn('create', { label: 'Create', permissions: 'true', actions: 'no = seq.nextval("visitNo")' })
+    const next = async () =>
+      (await boss.post('/txn/apply', { doctypeId: 'visits', txnId: 'create', userInput: {} })).body[0].attributes.customFields.no
+    const last = async () => (await boss.post('/settings/numbers', {})).body.visitNo
+    expect([await next(), await next(), await next(), await last()]).toEqual([1, 2, 3, 3])
+    await sequence(3, 3, 'Number')
+    expect(await next()).toBe(4)
+    await sequence(0, 4)
+    expect([await last(), await next()]).toEqual([0, 1])
+    await sequence(500, 1)
+    expect(await next()).toBe(501)
+    const ravi = await joinAs(test, boss.businessId, 'ravi', ['team'])
+    expect((await ravi.post('/settings/numbers', {})).status).toBe(403)
+  })
+})
