@@ -2,6 +2,7 @@ import {
   createAddressbookService,
   createDevicesService,
   createGroupsService,
+  createMediaService,
   createProductsService,
   createTrackingService,
   type FolderService,
@@ -60,6 +61,7 @@ export interface Services {
   vyxDevicesService: FolderService
   vyxAddressbookService: FolderService
   vyxProductsService: FolderService
+  vyxMediaService: FolderService
   optionSources: OptionSources
   vyxUsersService: SystemDoctypeService
   vyxBusinessesService: SystemDoctypeService
@@ -91,6 +93,7 @@ const factories: { [Name in keyof Services]: (services: Services) => Services[Na
   vyxDevicesService: createDevicesService,
   vyxAddressbookService: createAddressbookService,
   vyxProductsService: createProductsService,
+  vyxMediaService: createMediaService,
   optionSources: createOptionSources,
   vyxUsersService: createUsersService,
   vyxBusinessesService: createBusinessesService,

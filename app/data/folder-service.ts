@@ -81,6 +81,8 @@ export interface FolderKind {
   tabs?: ListTab[]
   /** The transaction with which a tap opens a record, in place of "edit". */
   openWith?(row: Row, env: UserEnv): string
+  /** Shows a record, in place of the folder's form. */
+  recordPage?: string
   /** With the folder that is asked. */
   lookUps?: [folderId: string, LookUps]
 }
@@ -122,6 +124,12 @@ const kinds = {
     isPlain: true,
     lookUps: ['products', productLookUps],
   },
+  vyxMediaService: {
+    listRoute: '/txn/list',
+    rowTemplate: 'partials/media-row.html',
+    searchField: 'name',
+    recordPage: 'partials/media-details.html',
+  },
 } satisfies Record<string, FolderKind>
 
 type FolderServiceName = keyof typeof kinds
@@ -133,6 +141,7 @@ export const createGroupsService = (services: Services) => createFolderService(s
 export const createDevicesService = (services: Services) => createFolderService(services, kinds.vyxDevicesService)
 export const createAddressbookService = (services: Services) => createFolderService(services, kinds.vyxAddressbookService)
 export const createProductsService = (services: Services) => createFolderService(services, kinds.vyxProductsService)
+export const createMediaService = (services: Services) => createFolderService(services, kinds.vyxMediaService)
 
 /** The folder, worked on by the service of its kind. */
 export function folderService(services: Services, ref: FolderRef): Folder {
@@ -202,7 +211,7 @@ function createFolder(services: Services, kind: FolderKind, ref: FolderRef): Fol
       const wanted = txnId === 'view' ? txnId : (kind.openWith?.(row, vyxShell.getEnv()) ?? txnId)
       const used = [wanted, 'view'].find((id) => permitted.includes(id))
       // Not every transaction of a kind names the page of its records.
-      const screen = used && (folder.screenOf(used) ?? folder.screenOf('view'))
+      const screen = used && (kind.recordPage ?? folder.screenOf(used) ?? folder.screenOf('view'))
       if (!screen) {
         dialogs.showNotice('You may not open this record.')
         return false

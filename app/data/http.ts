@@ -1,5 +1,6 @@
 import type { Services } from 'app/services'
 import { type PackedAnswer, unpackRecords } from 'core/utils/vyx-utility/shared-records'
+import { sendForm, type UploadOptions } from './send-form'
 import { readList } from './streamed'
 
 /** Every request to the server. */
@@ -10,6 +11,14 @@ export interface Http {
   post<Reply>(route: string, body?: unknown, options?: RequestOptions): Promise<Reply>
   /** The same for a long list. Its elements are handed on while the server still works. */
   postStreamed(route: string, body: unknown, options: StreamOptions): Promise<void>
+  /** Sends files, with the session and the failures of `post`. */
+  upload<Reply>(route: string, form: FormData, options?: UploadOptions): Promise<Reply>
+}
+
+/** What came back, with its body read. */
+export interface Answer {
+  reply: { ok: boolean; status: number; headers: Pick<Headers, 'get'> }
+  text: string
 }
 
 export interface RequestOptions {
@@ -58,6 +67,14 @@ export function createHttp({ config, device, events, localStore }: Services): Ht
       // What is left of a whole list is nothing, of a broken one something that cannot be read.
       await post(route, body, { signal }, async ({ body: list }) => (list && (await readList(list, onElement)) ? '' : '['))
     },
+    async upload(route, form, options) {
+      const address = addressOf(route)
+      const { 'content-type': _ofForm, ...headers } = headersFor(address)
+      const sent = sendForm(address, form, headers, options).catch(() => {
+        throw noAnswer(options?.signal?.aborted)
+      })
+      return take(address, await sent)
+    },
   }
 
   async function post<Reply>(route: string, body: unknown, options?: RequestOptions, read?: ReadText): Promise<Reply> {
@@ -67,7 +84,10 @@ export function createHttp({ config, device, events, localStore }: Services): Ht
   }
 
   async function request<Reply>(address: string, init: RequestInit, options: RequestOptions = {}, read?: ReadText): Promise<Reply> {
-    const { reply, text } = await send(address, init, options, read)
+    return take(address, await send(address, init, options, read))
+  }
+
+  function take<Reply>(address: string, { reply, text }: Answer): Reply {
     keepSession(address, reply)
     const data = readBody(text)
     if (reply.ok && data !== undefined) return data as Reply
@@ -84,7 +104,7 @@ export function createHttp({ config, device, events, localStore }: Services): Ht
     return { 'content-type': 'application/json', ...(session && { [sessionHeader]: session }) }
   }
 
-  function keepSession(address: string, reply: Response) {
+  function keepSession(address: string, reply: Answer['reply']) {
     const session = reply.ok && isOwnServer(address) && reply.headers.get(sessionHeader)
     if (session) localStore.set(sessionKey, session)
   }
@@ -107,7 +127,7 @@ type ReadText = (reply: Response) => Promise<string>
 const wholeText: ReadText = (reply) => reply.text()
 
 /** Joins the two ways to give up by hand: many phones do not know `AbortSignal.any` yet. */
-async function send(address: string, init: RequestInit, { signal, timeout }: RequestOptions, read = wholeText) {
+async function send(address: string, init: RequestInit, { signal, timeout }: RequestOptions, read = wholeText): Promise<Answer> {
   const sending = new AbortController()
   const giveUp = () => sending.abort()
   const timer = timeout === undefined ? undefined : setTimeout(giveUp, timeout)

@@ -31,13 +31,9 @@ export function createRecords({ http, vyxDoctypeService, vyxRowset, vyxShell }: 
       return result[0]
     },
     async applyTransaction({ folder, txnId, id = null, userInput, reqId, hasTabs }) {
-      const answer = await http.post<Row | Row[]>(routeOf(folder), {
-        txnId,
-        id,
-        userInput,
-        ...inFolder(folder),
-        ...(reqId && { reqId }),
-      })
+      const request = { txnId, id, userInput, ...inFolder(folder), ...(reqId && { reqId }) }
+      // A hundred payslips repeat the same contracts.
+      const answer = await http.post<Row | Row[]>(routeOf(folder), request, { shared: txnId === 'print' })
       const rows = [answer].flat().filter((row) => (row?.id ?? null) !== null)
       if (rows.length > 0 && txnId !== 'print') await vyxRowset.updateRowset(listName(folder), actionOf(txnId), rows)
       if (hasTabs) for (const row of rows) await vyxRowset.updateRowset(listName(folder, String(row.type)), actionOf(txnId), [row])

@@ -4,6 +4,7 @@ import { clone } from 'core/utils/vyx-utility/objects'
 import { shallowRef } from 'vue'
 import { folderRef, inFolder, listName } from './folder-ref'
 import { RequestError } from './http'
+import { uploadMedia } from './media-files'
 import type { Row } from './vyx-rowset'
 
 /**
@@ -69,7 +70,7 @@ const isNew = ({ id }: QueuedTxn) => String(id).startsWith(temporary)
 /** A new record that takes further edits along when it is sent. */
 const isOpenCreate = ({ txnId, state, mayBeStored }: QueuedTxn) => txnId === 'create' && state !== 'sending' && !mayBeStored
 
-export function createTxnQueue({ dialogs, events, http, loader, vyxRowset }: Services): TxnQueue {
+export function createTxnQueue({ dialogs, events, http, loader, progress, vyxRowset }: Services): TxnQueue {
   /** In the order in which they were made. */
   const queue = new Set<QueuedTxn>()
   const byRow = new Map<string, QueuedTxn[]>()
@@ -200,8 +201,6 @@ export function createTxnQueue({ dialogs, events, http, loader, vyxRowset }: Ser
     /** These wait until the server has said under which id their row is stored. */
     const afterCreate = new Set(waiting.filter((txn) => isNew(txn) && txn.txnId !== 'create'))
     try {
-      if (waiting.some(({ userInput }) => holdsFile(userInput)))
-        throw new Error('Files cannot be saved here yet. Please remove them first.')
       const first = waiting.filter((txn) => !afterCreate.has(txn))
       for (const portion of inPortions(first)) await send(portion, result)
       const second = [...afterCreate].filter((txn) => queue.has(txn) && !isNew(txn))
@@ -238,7 +237,9 @@ export function createTxnQueue({ dialogs, events, http, loader, vyxRowset }: Ser
   }
 
   async function post(batch: QueuedTxn[]): Promise<{ rows: (Row | null)[]; status: BatchStatus }> {
-    const answer = await http.post<(Row | null)[]>('/txn/apply', batch.map(requestOf), { shared: true })
+    const requests = batch.map(requestOf)
+    for (const request of requests) request.userInput = await uploadMedia({ http, progress }, request.userInput)
+    const answer = await http.post<(Row | null)[]>('/txn/apply', requests, { shared: true })
     if (!Array.isArray(answer) || answer.length !== batch.length + 1) throw new RequestError('The server did not say what it has saved.')
     return { rows: answer.slice(0, -1), status: answer.at(-1) as BatchStatus }
   }
@@ -325,10 +326,3 @@ function uniqueTime(): number {
 
 /** Two tabs of a browser may create rows at the same moment. */
 const requestId = () => uniqueTime() * 1000 + Math.floor(Math.random() * 1000)
-
-/** A picture or document that is not uploaded yet. */
-function holdsFile(value: unknown): boolean {
-  if (typeof value !== 'object' || value === null) return false
-  const { type } = value as { type?: unknown }
-  return type === 'fileUrl' || type === 'fileObj' || Object.values(value).some(holdsFile)
-}

@@ -36,7 +36,7 @@ test('selected records are offered only what can be done with all of them', asyn
     return names(selectionMenu(folder, folder.permittedTxns({ id: 1, attributes: { customFields: {} } })))
   }
   expect(steps('esiPolicyMap')).toEqual(['Edit', 'Delete'])
-  expect(steps('contracts')).toEqual(['Edit', 'Delete'])
+  expect(steps('contracts')).toEqual(['Print', 'Edit', 'Delete'])
   expect(steps('payslips')).not.toContain('Generate Payroll')
 })
 
@@ -57,11 +57,11 @@ test('the steps follow each change of the selection and of its records', async (
   expect(steps()).toEqual([])
   selection.toggleSeveral()
   selection.toggleRow(one)
-  expect(steps()).toEqual(['Edit', 'Approve', 'Reject', 'Delete'])
+  expect(steps()).toEqual(['Print', 'Edit', 'Approve', 'Reject', 'Delete'])
   selection.toggleRow(two)
-  expect(steps()).toEqual(['Edit', 'Delete'])
+  expect(steps()).toEqual(['Print', 'Edit', 'Delete'])
   selection.toggleRow(two)
-  expect(steps()).toEqual(['Edit', 'Approve', 'Reject', 'Delete'])
+  expect(steps()).toEqual(['Print', 'Edit', 'Approve', 'Reject', 'Delete'])
   selection.end()
 
   selection.toggleAll([one, two])

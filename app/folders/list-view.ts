@@ -156,7 +156,13 @@ export const viewsOf = ({ doctypes, ref }: Folder): SavedFilterEntry[] =>
   filtersOf(ref.doctypeId, doctypes.getBsettings('resources', 'filter'))
 
 /** Most folders are searched by number. */
-const searchKeys: Record<string, string> = { employees: 'employeeName', partners: 'name', customers: 'name', products: 'name' }
+const searchKeys: Record<string, string> = {
+  employees: 'employeeName',
+  partners: 'name',
+  customers: 'name',
+  products: 'name',
+  media: 'name',
+}
 
 function searchField(folder: Folder): FieldDef | undefined {
   const fields = folder.filters()

@@ -1,5 +1,6 @@
 import type { Folder } from 'app/data/folder-service'
 import type { RequestError } from 'app/data/http'
+import { uploadMedia } from 'app/data/media-files'
 import type { Row } from 'app/data/vyx-rowset'
 import { differences } from 'app/forms/sent-values'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
@@ -25,8 +26,8 @@ const beforeSave: Record<string, Record<string, (input: SaveInput) => Promise<vo
 
 /** Runs the form's transaction with what was entered. Resolves with the changed rows, which are in the lists by then. */
 export async function saveRecord(folder: Folder, form: SavedForm): Promise<Row[]> {
-  const userInput = form.changes()
   const { services, ref } = folder
+  const userInput = await uploadMedia(services, form.changes())
   const prepare = ref.shared ? undefined : beforeSave[ref.doctypeId]?.[form.context]
   await prepare?.({ services, fields: form.fields, record: form.record, userInput })
   if (form.isNew) return createRecord(folder, form, userInput)

@@ -28,6 +28,7 @@ const sharedControls: Record<string, string> = {
 const showsWhenLocked = new Set([
   'select',
   'docpicker',
+  'media',
   'recordset',
   'link',
   'label',

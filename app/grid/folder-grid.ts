@@ -62,8 +62,8 @@ export interface SheetOptions {
   customization: GridCustomization
 }
 
-/** Lists of records and sheets are too much for a cell. */
-const neverEdited = ['recordset', 'grid', 'label']
+/** Lists of records, sheets and files are too much for a cell. */
+const neverEdited = ['recordset', 'grid', 'label', 'media']
 
 export function createFolderGrid({ folder, view, customization }: SheetOptions): Sheet {
   const { services, ref } = folder

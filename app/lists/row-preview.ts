@@ -71,6 +71,11 @@ export const rowTemplates: Record<string, string> = {
   <span>{{ row.price }}</span>
   <small><span vyx-if="row.code">[{{ row.code }}]&nbsp; </span>{{ row.status }}</small>
 </div>`,
+  'partials/media-row.html': `<div class="media-row">
+  <img src="{{ webServerBaseUrl }}/media/thumbnail/{{ row.id }}" alt="" loading="lazy">
+  <b>{{ row.name }}</b>
+  <small>{{ row.createdByUserName }}</small>
+</div>`,
 }
 
 /** A text that a saved view brings gives way to the folder's row when nobody can read it. */

@@ -1,3 +1,4 @@
+import { documentCleaning } from 'core/utils/vyx-template/document-cleaning'
 import DOMPurify from 'dompurify'
 
 /** Stored and composed markup passes here once, before it enters the page. Values in it are escaped before that. */
@@ -7,3 +8,6 @@ export const cleanMarkup = (markup: string) => DOMPurify.sanitize(markup, { USE_
 export const cleanRowMarkup = (markup: string) => DOMPurify.sanitize(markup, { USE_PROFILES: { html: true }, FORBID_TAGS: askingTags })
 
 const askingTags = ['form', 'fieldset', 'input', 'textarea', 'select', 'option', 'optgroup', 'datalist', 'button', 'dialog', 'style']
+
+/** Layouts of whole documents, which bring styles of their own: for `stored-markup.vue`. */
+export const cleanDocument = (markup: string) => DOMPurify.sanitize(markup, documentCleaning)

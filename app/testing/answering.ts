@@ -17,6 +17,7 @@ export function answering(answers: Record<string, Answer>): Http & { asked: { ro
     asked,
     get: answer as Http['get'],
     post: answer as Http['post'],
+    upload: answer as Http['upload'],
     async postStreamed(route, body, { onElement }) {
       for (const element of (await answer(route, body)) as unknown[]) onElement(element)
     },

@@ -1,6 +1,12 @@
 import type { Services } from 'app/services'
+import { type BarcodeScanner, createBarcodeScanner } from './barcode'
+import { type Camera, createCamera } from './camera'
 import { type Contacts, createContacts } from './contacts'
 import { type DeviceInfo, readDeviceInfo } from './device-info'
+import { createFiles, type DeviceFiles } from './files'
+import { createPosition, type Position } from './position'
+
+export type { PictureOptions } from './camera'
 
 /** The machine that the app runs on: a browser, or the native shell of a phone. */
 export interface Device {
@@ -9,6 +15,10 @@ export interface Device {
   /** Name of the connection: "WIFI", "CELL_2G", "NONE" ... Absent where the machine does not tell. */
   connectionType(): string | undefined
   contacts: Contacts
+  position: Position
+  camera: Camera
+  barcode: BarcodeScanner
+  files: DeviceFiles
 }
 
 interface Connection {
@@ -16,15 +26,19 @@ interface Connection {
   effectiveType?: string
 }
 
-export function createDevice({ config }: Services): Device {
+export function createDevice(services: Services): Device {
   return {
-    info: readDeviceInfo(globalThis as never, config.appVersion),
+    info: readDeviceInfo(globalThis as never, services.config.appVersion),
     isOnline: () => globalThis.navigator?.onLine !== false,
     connectionType() {
       const { type, effectiveType } = (globalThis.navigator as { connection?: Connection } | undefined)?.connection ?? {}
       return connectionNames[type ?? ''] ?? connectionNames[effectiveType ?? '']
     },
     contacts: createContacts(),
+    position: createPosition(),
+    camera: createCamera(services),
+    barcode: createBarcodeScanner(),
+    files: createFiles(),
   }
 }
 

@@ -1,0 +1,71 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { chooseAction, create, openFolder, pick, press, rows, type Values } from './folders'
+import { makeFirm, onTop, readMessage } from './people'
+import { expect, test } from './system'
+
+const sites = [
+  { locationCode: 'gate', address1: '1 Mill Road', city: 'St. Thomas Mount' },
+  { locationCode: 'yard', address1: '7 Canal Street', city: 'Goa' },
+]
+
+/** What somebody could write into a layout. */
+const hostile = `<style>.page-header { display: none }</style><script>window.ran = true</script><iframe src="https://example.org"></iframe>
+  <meta http-equiv="refresh" content="0;url=https://example.org"><img src="https://example.org/x.png" onerror="window.ran = true">
+  <form>Password <input name="password"></form><h1>The rest</h1>`
+
+test('invoices are printed together, one for a single city, and a partner gets its link by mail', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const customer = await create(firm.ask, 'partners', '<b>Rao & Söhne</b>', { locationItems: sites, email: 'rao@example.com' })
+  await create(firm.ask, 'partners', 'Silent Mill')
+  const guard = await create(firm.ask, 'products', 'Guard')
+  const line = (locationCode: string): Values => ({ designation: [guard.id], locationCode, qty: 1, monthlyRate: 1000 })
+  const values = { month: '08', year: '2026', customerId: [customer.id], invoiceItems: [line('gate'), line('yard')] }
+  const layout = await create(firm.ask, 'printTemplate', 'Hostile', { printPreviewTemplate: hostile })
+  await create(firm.ask, 'invoices', 'Hostile', { ...values, printPreviewTemplate: [layout.id] })
+  for (const name of ['One', 'Two']) await create(firm.ask, 'invoices', name, values)
+
+  await openFolder(page, firm, 'Invoices')
+  await onTop(page).getByRole('button', { name: 'Select all' }).click()
+  await chooseAction(page, 'Print')
+  const sheets = onTop(page).locator('section')
+  await expect(sheets).toHaveCount(3)
+  await expect(sheets.first()).toContainText('<b>Rao & Söhne</b>')
+  await expect(sheets.filter({ hasText: 'The rest' })).toBeVisible()
+  await expect(sheets.locator('input, iframe')).toHaveCount(0)
+  expect(await page.evaluate(() => 'ran' in window)).toBe(false)
+  await press(page, '2 Per Page')
+  const download = page.waitForEvent('download')
+  await press(page, 'Download')
+  const file = await download
+  expect(file.suggestedFilename()).toMatch(/^invoices_3_\d{14}\.pdf$/)
+  expect(readFileSync(await file.path(), 'latin1')).toMatch(/^%PDF/)
+  await page.goBack()
+
+  await rows(page).first().click()
+  await press(page, 'Print')
+  await press(page, 'Filters')
+  await press(page, 'Location Invoice')
+  expect(await readMessage(page)).toBe('Please choose a Location / city / Designation')
+  await onTop(page).getByLabel('City : St. Thomas Mount').check()
+  await press(page, 'Location Invoice')
+  await expect(sheets).toContainText('1000.00')
+  await expect(sheets.getByText('Guard', { exact: true })).toHaveCount(1)
+
+  await press(page, 'E-mail')
+  await pick(page, 'emailTo', 'Silent Mill')
+  await press(page, 'Done')
+  await press(page, 'Send')
+  expect(await readMessage(page)).toContain('Silent Mill has no e-mail address.')
+  await press(page, 'Remove')
+  await pick(page, 'emailTo', 'Rao')
+  await press(page, 'Done')
+  await press(page, 'Send')
+  expect(await readMessage(page)).toContain('The mail to 1 address lies in the outbox')
+  const mail = newestMail(system.outbox)
+  expect(mail.to).toEqual(['rao@example.com'])
+  const [link] = /http\S+\.pdf/.exec(mail.text) ?? []
+  expect((await fetch(new URL(new URL(link!).pathname, system.url))).headers.get('content-type')).toBe('application/pdf')
+})
+
+const newestMail = (outbox: string) => JSON.parse(readFileSync(join(outbox, readdirSync(outbox).sort().at(-1)!), 'utf8'))
