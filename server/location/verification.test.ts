@@ -15,6 +15,7 @@ const beside = { ...inside, latitude: 28.00245 }
 describe('a photo of a guard', () => {
   let test: TestServer
   let boss: Awaited<ReturnType<TestServer['signUp']>>
+  let buyer: TestClient
   let guard: TestClient & { employeeId: number }
   let colleague: TestClient & { employeeId: number }
   let customer: number
@@ -22,6 +23,7 @@ describe('a photo of a guard', () => {
   beforeAll(async () => {
     test = await openTestServer()
     boss = await test.signUp('north')
+    buyer = await test.signUp('mill')
     guard = await joinAs(test, boss.businessId, 'ravi', ['guards', 'team'])
     colleague = await joinAs(test, boss.businessId, 'asha', ['guards', 'team'])
     ;[customer] = await store(test, boss.businessId, 'partners', [
@@ -130,7 +132,6 @@ describe('a photo of a guard', () => {
   })
 
   it('as evidence names the customer, also by the only duty of the day', async () => {
-    const buyer = await test.signUp('mill')
     at('2026-08-05T05:30')
     const evidence = async (...[client, location]: Parameters<typeof post>) => {
       const { photo, customer } = (await post(client, location, {}, 'photoevidence')).body[0].attributes.customFields
