@@ -26,7 +26,7 @@ test.each([
 
 test('a page that does not exist yet is not offered', async () => {
   const { services } = await startApp()
-  expect(names(folderMenu(folderService(services, folderRef('employees'))))).not.toContain('Upload Data')
+  expect(names(folderMenu(folderService(services, folderRef('invoices'))))).not.toContain('Generate Invoice')
 })
 
 test('selected records are offered only what can be done with all of them', async () => {

@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { textsIn, wholeList } from 'server/body'
+import { forgetUpload } from 'server/imports'
 import { commonLists } from 'server/records/common-lists'
 import { unreadable } from 'server/refusal'
 import type { System } from 'server/system'
@@ -35,14 +36,18 @@ function textOf(body: unknown): string {
 }
 
 /** Small answers for people who are signed in. */
-export function commonRoutes(server: FastifyInstance, { progress }: System) {
+export function commonRoutes(server: FastifyInstance, system: System) {
+  const { progress } = system
+
   server.post('/common/getProgressMessage', async ({ body, session }) => {
     const percent = await progress.read(session, textsIn(body, 'reqId').reqId)
     return percent === undefined ? { status: 'none' } : { status: 'progress', message: String(percent) }
   })
 
   server.post('/common/deleteProgressMessage', async ({ body, session }) => {
-    progress.end(session, textsIn(body, 'reqId').reqId)
+    const { reqId } = textsIn(body, 'reqId')
+    progress.end(session, reqId)
+    await forgetUpload(system, session, reqId)
     return {}
   })
 

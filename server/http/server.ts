@@ -26,6 +26,7 @@ import { signInRoutes } from './sign-in'
 import { signUpRoutes } from './sign-up'
 import { systemTableRoutes } from './system-tables'
 import { txnRoutes } from './txns'
+import { uploadRoutes } from './uploads'
 
 /** A file's worth of routes. It reads requests and calls the capability's own module. */
 type RouteFamily = (server: FastifyInstance, system: System) => void | Promise<void>
@@ -40,6 +41,7 @@ const signedInFamilies: RouteFamily[] = [
   mediaRoutes,
   printRoutes,
   exportRoutes,
+  uploadRoutes,
   pushRegistration,
   commonRoutes,
   settingsRoutes,

@@ -59,10 +59,13 @@ function filterFields(doctypes: VyxDoctypes, { id, args, fields }: Folder): Fiel
   ]
 }
 
+/** These say which folder is listed. "Upload Data" has a field of that name. */
+const addressing = ['doctypeId', 'targetBusinessId']
+
 /** Clients name a field by id or path, nested or with dots. */
 function givenValue(filters: Filters, field: FieldDef): unknown {
   const path = fieldPath(field)
-  const names = [...new Set([fieldId(field), path, path.replace('attributes.customFields.', '')])]
+  const names = new Set([fieldId(field), path, path.replace('attributes.customFields.', '')].filter((name) => !addressing.includes(name)))
   for (const name of names) {
     const value = Object.hasOwn(filters, name) ? filters[name] : vyxUtility.getObjectValueByKey(filters, name)
     if (!isEmpty(value)) return value

@@ -56,7 +56,7 @@ const settings = {
         }),
         txn('reject', { system: false, conditions: 'state.id == "created"', actions: 'state = "rejected"; remarks = userInput' }),
         txn('note', { system: false, actions: 'remarks = userInput' }),
-        txn('pay', { label: 'Roll Back', txnServerHandler: 'vyx_roll_back_upload_data' }),
+        txn('pay', { label: 'Attendance Summary', txnServerHandler: 'vyx_get_contract_attendance_summary' }),
         txn('strange', { txnServerHandler: 'vyx_groups_txn_create' }),
       ]),
     },
@@ -149,7 +149,7 @@ describe.each(testEngines)('transactions on records on %s', (engine) => {
     ['a state that only a step gives', 'edit', { state: 'approved' }, '403 State cannot be changed.'],
     ['a transaction that does not exist', 'nothing', {}, '422 This transaction does not exist.'],
     ['a function of another kind', 'strange', {}, '422 This transaction does not exist.'],
-    ['a function of a later day', 'pay', {}, '422 "Roll Back" is not available yet.'],
+    ['a function of a later day', 'pay', {}, '422 "Attendance Summary" is not available yet.'],
   ])('refuse %s', async (_case, txnId, input, refusal) => {
     const { id } = await create()
     expect(await apply(txnId, txnId === 'create' ? null : id, input)).toBe(refusal)

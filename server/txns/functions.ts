@@ -3,17 +3,21 @@
  * folder it was written for. Functions of settings, accounts, businesses and notifications have routes of their own.
  */
 import type { ServerFunction } from 'core/lib/vyx-doctypes'
+import { rollBackUploads } from 'server/imports/roll-back'
 import { judgeAnew, judgeVerification, nameCustomer, readCapture, readVerification } from 'server/location/verification'
 import { createMedia } from 'server/media/media-txns'
 import { generatePayroll, markCorrected } from 'server/payroll'
 import { previewPrint } from 'server/print/print-txn'
 import { Refusal } from 'server/refusal'
+import { moveStock, settleOrders } from 'server/stock'
 import { createContact, editContacts, importContacts, moveBetweenGroups } from './address-book'
+import { approveApplicants, followApplicants, followColleagues } from './applicants'
 import { takeCustomer } from './deployment'
 import { createDevice } from './devices'
 import { createGroup, deleteGroups } from './groups'
 import { joinBusinesses, publishFolders } from './partnership'
 import { createProducts, moveProducts } from './products'
+import { approveQuotations } from './quotations'
 import { applyActions, createRecord, deleteRecords, editRecords } from './record-changes'
 import { acceptInvitation, activateTeam, declineInvitation, inviteTeam, reactivateTeam, terminateTeam } from './team'
 import type { Later, TxnFunction } from './txn-run'
@@ -104,29 +108,28 @@ export const txnFunctions: Record<FolderFunction, TxnFunction | Later> = {
   vyx_addressbook_txn_team_reactivate: ofKind('addressbook', reactivateTeam),
   vyx_addressbook_txn_team_terminate: ofKind('addressbook', terminateTeam),
 
-  vyx_employee_edit_post_handler: nothing('employees'),
-  vyx_recruitment_edit_post_handler: nothing('recruitment'),
+  vyx_employee_edit_post_handler: ofKind('employees', followColleagues),
+  vyx_recruitment_edit_post_handler: ofKind('recruitment', followApplicants),
   vyx_payslips_edit: { kinds: ['payslips'], run: markCorrected, plain: true },
   vyx_allocation_create: deployed,
   vyx_allocation_edit: deployed,
   vyx_attendance_create: deployed,
   vyx_attendance_edit: deployed,
-  vyx_orders_txn_post_handler: nothing('orders'),
+  vyx_orders_txn_post_handler: ofKind('orders', settleOrders),
   vyx_inventoryadjustment_create: nothing('inventoryAdjustments'),
   vyx_inventoryadjustment_edit: nothing('inventoryAdjustments'),
-  // Goods that were received without moving the stock could not be mended afterwards.
-  vyx_inventory_txn_post_handler: later,
+  vyx_inventory_txn_post_handler: { kinds: ['purchase', 'inventoryAdjustments'], run: moveStock },
   vyx_photo_evidence_create: { kinds: ['photoevidence'], prepare: readCapture, run: nameCustomer },
   vyx_insert_av_record: { kinds: ['AV'], prepare: readVerification, run: judgeVerification },
   edit_av_record: { kinds: ['AV'], run: judgeAnew },
 
-  vyx_recruitment_approve: later,
-  vyx_quotations_approve: later,
+  vyx_recruitment_approve: ofKind('recruitment', approveApplicants),
+  vyx_quotations_approve: ofKind('quotations', approveQuotations),
   vyx_payslips_generate_payroll: streamed('payslips', generatePayroll),
   vyx_invoices_generate_invoice: later,
   vyx_payslips_print_preview: printed,
   vyx_invoices_print_preview: printed,
   vyx_get_attendance_and_leaves: later,
   vyx_get_contract_attendance_summary: later,
-  vyx_roll_back_upload_data: later,
+  vyx_roll_back_upload_data: ofKind('uploadData', rollBackUploads),
 }

@@ -30,6 +30,8 @@ export interface TxnRun extends RecordRun {
   session: Session
   /** The records that were named. */
   ids: (number | string)[]
+  /** What follows a change finds the changed records in `records`, and here what they were. */
+  before: StoredRecord[]
   /** Runs when everything is stored. A failure is logged. */
   afterCommit(work: () => Promise<unknown>): void
 }

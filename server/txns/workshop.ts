@@ -109,7 +109,8 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
     if (!functions.server.answers) refuseUnpermitted(system, session, folder, plan, records)
     if (readingTxns.includes(plan.txnId)) return records
     const afterCommit = (work: Follower) => followers.push(work)
-    const txn = { system, db: connection.db, session, folder, txnId: plan.txnId, ids, records, input, plan, store, afterCommit }
+    const txnId = plan.txnId
+    const txn = { system, db: connection.db, session, folder, txnId, ids, records, before: records, input, plan, store, afterCommit }
     for (const { prepare } of functions.others) if (prepare) txn.input = await prepare(txn)
     const changed = await functions.server.run(txn)
     for (const other of functions.others) {

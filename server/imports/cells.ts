@@ -1,0 +1,120 @@
+/** What somebody typed into a cell, as a form would send it. */
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { optionText } from 'core/utils/vyx-template/display-text'
+import { chosenOption, optionIds } from 'server/records/select-options'
+import { labelOf, pickedFolder } from 'server/records/values'
+import { Refusal } from 'server/refusal'
+import type { Cell } from './read-workbook'
+
+type Filled = NonNullable<Cell>
+type Reader = (cell: Filled, field: FieldDef) => unknown
+
+/** By the type of the field. What has no entry cannot be written into a cell. Picked records are found by `createPicker`. */
+const readers: Partial<Record<string, Reader>> = {
+  text: readText,
+  tel: readText,
+  textarea: readText,
+  password: readText,
+  radio: readText,
+  number: readNumber,
+  switch: readSwitch,
+  date: readDay,
+  range: readRange,
+  select: readChoice,
+  categories: (cell, field) => partsOf(readText(cell, field)),
+}
+
+export const isPicked = (field: FieldDef) => pickedFolder(field) !== ''
+
+export const isReadable = (field: FieldDef) => isPicked(field) || Object.hasOwn(readers, field.type ?? 'text')
+
+/** Numbers and days have cells of their own kind; all others take texts, so that 00417 stays. */
+export const isTextColumn = ({ type }: FieldDef) => !['number', 'date', 'switch'].includes(type ?? 'text')
+
+export const readCell = (cell: Filled, field: FieldDef): unknown => readers[field.type ?? 'text']!(cell, field)
+
+export const cellText = (cell: Cell): string =>
+  cell instanceof Date ? dayText(cell).split('-').reverse().join('-') : String(cell ?? '').trim()
+
+export const partsOf = (text: string): string[] =>
+  text
+    .split(/[,\n]/)
+    .map((part) => part.trim())
+    .filter(Boolean)
+
+/** A sentence about one cell. The row is named by whoever reads the line. */
+export const fault = (field: FieldDef, text: string) => new Refusal(422, `${labelOf(field)}: ${text}`)
+
+function readText(cell: Filled, field: FieldDef): string {
+  // Spreadsheet programs keep 15 digits of a number, so the rest of a long account number is lost already.
+  if (typeof cell === 'number' && Math.abs(cell) >= 1e15)
+    throw fault(field, `${cell} has lost its last digits. Type it into a cell for text.`)
+  return cellText(cell)
+}
+
+function readNumber(cell: Filled, field: FieldDef): number {
+  const text = cellText(cell)
+  const number = typeof cell === 'number' ? cell : /^[-+]?[\d,]*\.?\d+$/.test(text) ? Number(text.replaceAll(',', '')) : Number.NaN
+  if (Number.isNaN(number)) throw fault(field, `"${text}" is not a number.`)
+  return number
+}
+
+const switches: Record<string, boolean> = { true: true, yes: true, y: true, 1: true, false: false, no: false, n: false, 0: false }
+
+function readSwitch(cell: Filled, field: FieldDef): boolean {
+  const text = cellText(cell)
+  const known = Object.hasOwn(switches, text.toLowerCase()) ? switches[text.toLowerCase()] : undefined
+  return known ?? refuse(field, `write "Yes" or "No" in place of "${text}".`)
+}
+
+const months = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
+
+/** "2026-08-01". A written date has the day first, as people write it in India. */
+function readDay(cell: Filled, field: FieldDef): string {
+  if (cell instanceof Date) return dayText(cell)
+  const text = cellText(cell)
+  const [first, second, third] = text.split(/[-/. ]+/)
+  const [year, day] = first?.length === 4 ? [first, third] : [third, first]
+  const month = months.indexOf(String(second).slice(0, 3).toLowerCase()) + 1 || Number(second)
+  const written = `${year}-${String(month).padStart(2, '0')}-${String(day).padStart(2, '0')}`
+  const moment = /^\d{4}-\d\d-\d\d$/.test(written) ? new Date(written) : new Date(Number.NaN)
+  // The engine takes 30 February for a day in March.
+  if (Number.isNaN(moment.getTime()) || dayText(moment) !== written) throw fault(field, `"${text}" is not a date such as 31-12-2026.`)
+  return written
+}
+
+const dayText = (date: Date) => date.toISOString().slice(0, 10)
+
+/** "01-04-2026 - 31-03-2027", or its beginning alone. */
+function readRange(cell: Filled, field: FieldDef) {
+  const isDate = field.rangeType === 'date' || field.rangeType === 'datetime-local'
+  const read = isDate ? readDay : field.rangeType === 'time' ? readText : readNumber
+  const [min, max] = cell instanceof Date ? [cell] : cellText(cell).split(/\s+(?:-|–|to)(?:\s+|$)/i)
+  return { min: read(min, field), ...(max && { max: read(max, field) }) }
+}
+
+/** By id or label. A text that names no option would be stored as it is, and nobody would find the record by it. */
+function readChoice(cell: Filled, field: FieldDef): unknown {
+  const text = readText(cell, field)
+  const choices = choicesOf(field)
+  const idOf = (part: string) => (choices.length ? (findChoice(choices, part) ?? refuse(field, `there is no "${part}".`)) : part)
+  return field.allowMultiple ? partsOf(text).map(idOf) : idOf(text)
+}
+
+interface Choice {
+  id: string
+  label: string
+}
+
+export function findChoice(choices: Choice[], text: string): string | undefined {
+  const wanted = text.toLowerCase()
+  return (choices.find(({ id }) => id.toLowerCase() === wanted) ?? choices.find(({ label }) => label.toLowerCase() === wanted))?.id
+}
+
+/** None for a select whose options a rule makes: `chooseComputed` looks at these. */
+export const choicesOf = (field: FieldDef): Choice[] =>
+  optionIds(field).map((id) => ({ id, label: optionText(field, chosenOption(field, id)).trim() }))
+
+function refuse(field: FieldDef, text: string): never {
+  throw fault(field, text)
+}

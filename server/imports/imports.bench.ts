@@ -1,0 +1,38 @@
+/** Products from a spreadsheet, against the same products in one batch. */
+import { setTimeout as wait } from 'node:timers/promises'
+import { findSession } from 'server/accounts/sessions'
+import { workbookOf } from 'server/documents'
+import { openTestServer } from 'server/http/testing'
+import { bench, describe } from 'vitest'
+import { startUpload, uploadResult } from '.'
+
+const test = await openTestServer()
+const boss = await test.signUp('uploads')
+const session = (await findSession(test.system, boss.session))!
+const count = 5000
+let made = 0
+const products = () =>
+  Array.from({ length: count }, () => ({ code: `00${++made}`, description: 'Boots', productType: 'inventory', price: 1200 }))
+
+async function upload() {
+  const rows = [['Product Code', 'Description', 'Type Of Product', 'Sell Price'], ...products().map((product) => Object.values(product))]
+  await startUpload(test.system, session, 'products', {
+    name: 'products.xlsx',
+    content: await workbookOf([{ name: 'Products', rows }], session),
+  })
+  for (;;) {
+    const lines = (await uploadResult(test.system, session, `${boss.businessId}exl`)) as { id?: number; EOF?: boolean }[]
+    if (lines.at(-1)?.EOF) return lines.filter(({ id }) => id).length === count || Promise.reject(new Error('Some were refused.'))
+    await wait(1000)
+  }
+}
+
+const creations = () =>
+  products().map((customFields) => ({ doctypeId: 'products', txnId: 'create', userInput: { attributes: { customFields } } }))
+
+const once = { iterations: 1, warmupIterations: 0, time: 0, warmupTime: 0 }
+
+describe(`${count} products`, () => {
+  bench('from a spreadsheet', async () => void (await upload()), once)
+  bench('in one batch', async () => void (await boss.post('/txn/apply', creations())), once)
+})

@@ -1,0 +1,211 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { testEngines } from 'server/db/testing'
+import { type Cell, workbookOf } from 'server/documents'
+import { openTestServer, type TestServer } from 'server/http/testing'
+import { joinAs, store } from 'server/records/testing'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { type ReadSheet, readWorkbook } from './read-workbook'
+
+type Rows = Record<string, Cell[][]>
+
+describe.each(testEngines)('a spreadsheet on %s', (engine) => {
+  let test: TestServer
+  let boss: Awaited<ReturnType<TestServer['signUp']>>
+  let guard: Awaited<ReturnType<typeof joinAs>>
+  beforeAll(async () => {
+    test = await openTestServer({}, engine)
+    boss = await test.signUp('sheets')
+    guard = await joinAs(test, boss.businessId, 'Ravi', ['team', 'guards'])
+  })
+  afterAll(() => test.close())
+
+  async function send(folder: string, content: Uint8Array | Rows, client: typeof guard | typeof boss = boss) {
+    const sheets = content instanceof Uint8Array ? [] : Object.entries(content).map(([name, rows]) => ({ name, rows }))
+    const file = content instanceof Uint8Array ? content : await workbookOf(sheets, { timezone: '+05:30' })
+    const form = new FormData()
+    form.append('file', new Blob([Buffer.from(file)]), 'people.xlsx')
+    const request = new Request('http://x', { method: 'POST', body: form })
+    const answer = await test.server.inject({
+      method: 'POST',
+      url: `/upload/uploadData/${folder}`,
+      headers: { 'content-type': request.headers.get('content-type')!, 'x-odbsessid': client.session ?? '' },
+      payload: Buffer.from(await request.arrayBuffer()),
+    })
+    return answer.statusCode === 200 ? 'ok' : `${answer.statusCode} ${answer.json().message}`
+  }
+
+  const ask = async (part: string) => (await boss.post('/upload/getUploadResult', { reqId: `${boss.businessId}${part}` })).body
+
+  /** The messages of the lines, with a star for each that was stored. */
+  async function result(): Promise<string[]> {
+    for (;;) {
+      const rows = await ask('exl')
+      if (rows.at(-1)?.EOF) return rows.map(({ id, msg, error }: any) => (id ? `* ${msg}` : (msg ?? error ?? 'end')))
+      await wait(20)
+    }
+  }
+
+  async function upload(folder: string, content: Rows) {
+    expect(await send(folder, content)).toBe('ok')
+    return result()
+  }
+
+  const templateOf = async (folder: string): Promise<ReadSheet[]> => {
+    const { body } = await boss.post('/downloadTemplate/getFolderTemplate', { params: { doctypeId: folder, txnId: 'downloadTemplate' } })
+    const { rawPayload } = await test.server.inject(new URL(body.oneUrl).pathname)
+    return readWorkbook(rawPayload)
+  }
+
+  it('has a template with what people may fill in, and its choices', async () => {
+    const [people, rests, choices] = await templateOf('employees')
+    expect(people.rows[0]).toEqual(expect.arrayContaining(['No.', 'Employee Name', 'PF No', 'Designation', 'Gender']))
+    expect(people.rows[0]).not.toEqual(expect.arrayContaining(['Allow Login']))
+    expect(rests).toMatchObject({ name: 'Weekly Rest Policy Items', rows: [['No.', 'Employment Period', 'Weekly Rest Policy']] })
+    const gender = choices.rows[0].indexOf('Gender')
+    expect([choices.name, choices.rows.map((row) => row[gender])]).toEqual(['Choices', expect.arrayContaining(['Male', 'Female'])])
+    expect((await templateOf('recruitment'))[0].rows[0]).not.toEqual(expect.arrayContaining(['Belt No']))
+  })
+
+  it('makes a record of each line, names the faulty ones, and takes only what is new from the same file', async () => {
+    await boss.apply('products', 'create', null, { name: 'Guard' })
+    const lines = (designation: string, phone: string | number) => ({
+      Employees: [
+        ['employee name', 'No.', 'pfNo', 'DESIGNATION', 'Date of Joining', 'Gender', 'Mobile', 'Groups'],
+        ['आशा राव', 1, '00417', 'guard', new Date('2026-07-31T18:30:00Z'), 'Female', phone, 'team, guards'],
+        [null, 2],
+        ['Ravi', 3, 7, designation, '31/12/2025', designation === 'Guard' ? 'm' : 'x', 9800000002],
+      ],
+      'Weekly Rest Policy Items': [
+        ['No.', 'Employment Period', 'Weekly Rest Policy'],
+        [1, '01-08-2026 - 31-08-2026', null],
+      ],
+    })
+    expect(await upload('employees', lines('Gaurd', '9800000001'))).toEqual([
+      '* Row 2: आशा राव',
+      'Row 4: Designation: there is no "Gaurd". Gender: there is no "x".',
+      'end',
+    ])
+    const [asha] = await boss.list('employees', { pfNo: '00417' })
+    expect(asha.attributes.customFields).toMatchObject({
+      employeeName: 'आशा राव',
+      designation: [{ name: 'Guard' }],
+      dateOfJoining: '2026-07-31T18:30:00.000Z',
+      gender: { id: 'F' },
+      groups: ['team', 'guards'],
+      weeklyRestPolicyItems: [{ employmentPeriod: { min: '2026-07-31T18:30:00.000Z' } }],
+    })
+    expect(await upload('employees', lines('Guard', '9800000001'))).toEqual(['Row 2: imported already', '* Row 4: Ravi', 'end'])
+  })
+
+  it.each<[string, Rows | Uint8Array, string]>([
+    ['that is none', Buffer.from('No.,Name'), 'cannot be read'],
+    [
+      'with an unknown heading',
+      {
+        a: [
+          ['Name', 'Colour'],
+          ['Cap', 'red'],
+        ],
+      },
+      'the column "Colour" is unknown',
+    ],
+    [
+      'with values under no heading',
+      {
+        a: [
+          ['Name', null],
+          ['Cap', 'red'],
+        ],
+      },
+      'the column of "red" in row 2 has no heading',
+    ],
+    [
+      'with lines of a list that belong to nobody',
+      {
+        a: [
+          ['No.', 'Name'],
+          [1, 'Cap'],
+        ],
+        Notes: [
+          ['No.', 'Comment'],
+          [2, 'x'],
+        ],
+      },
+      'no line of the first sheet has the number 2',
+    ],
+  ])('%s is refused with a reason', async (_case, content, reason) => {
+    expect(await send('products', content)).toContain(reason)
+  })
+
+  it('belongs to whoever may upload, and without lines has a total of 0', async () => {
+    expect(await send('products', { a: [['Name']] }, guard)).toMatch('403 ')
+    expect((await guard.post('/downloadTemplate/getFolderTemplate', { params: { doctypeId: 'products' } })).status).toBe(403)
+    expect(await upload('products', { a: [['Name'], [null]] })).toEqual(['end'])
+    expect(await ask('exlT')).toEqual([{ total: 0 }])
+    expect((await guard.post('/upload/getUploadResult', { reqId: `${boss.businessId}exl` })).status).toBe(403)
+    for (const part of ['exl', 'exlT']) await boss.post('/common/deleteProgressMessage', { reqId: `${boss.businessId}${part}` })
+    expect([await ask('exl'), await ask('exlT')]).toEqual([[], []])
+  })
+
+  it('names two records of one name, and takes no account number that has lost its end', async () => {
+    const [first, second] = await store(test, boss.businessId, 'products', [{ name: 'Driver' }, { name: 'Driver' }])
+    const rows = [
+      ['Employee Name', 'Designation', 'Bank Ac No'],
+      ['A', 'driver', 1],
+      ['B', String(second), 1234567890123450],
+    ]
+    expect(await upload('employees', { a: rows })).toEqual([
+      `Row 2: Designation: "driver" is the name of ${first} and ${second}. Write the number.`,
+      'Row 3: Bank Ac No: 1234567890123450 has lost its last digits. Type it into a cell for text.',
+      'end',
+    ])
+  })
+
+  it('takes the sites of a line from its customer, whatever their letters', async () => {
+    await boss.apply('partners', 'create', null, { name: 'Mill', groups: ['customers'], locationItems: [{ locationCode: 'Dock 4' }] })
+    const sheet = (site: string) => ({
+      a: [
+        ['No.', 'Customer', 'Contract Period'],
+        [1, 'mill', '01-04-2026 to 31-03-2027'],
+      ],
+      'Contract Items': [
+        ['No.', 'Location Code', 'Qty', 'Monthly Rate'],
+        [1, site, 3, '21,700'],
+      ],
+    })
+    expect(await upload('contracts', sheet('Dock 5'))).toEqual(['Row 2: Location Code: there is no "Dock 5".', 'end'])
+    expect(await upload('contracts', sheet('dock 4'))).toEqual(['* Row 2: mill', 'end'])
+    const [{ attributes }] = await boss.list('contracts')
+    expect(attributes.customFields).toMatchObject({
+      contractPeriod: { min: '2026-03-31T18:30:00.000Z', max: '2027-03-30T18:30:00.000Z' },
+      contractItems: [{ locationCode: { id: 'Dock 4' }, qty: 3, amount: 65_100 }],
+    })
+  })
+
+  it('is taken back once, but for the records that somebody has worked with', async () => {
+    const names = ['Paid', 'Edited', 'Gone', 'Gone too']
+    await upload('employees', { a: [['Employee Name'], ...names.map((name) => [name])] })
+    const idOf = async (employeeName: string) => (await boss.list('employees', { employeeName }))[0]?.id
+    await store(test, boss.businessId, 'payslips', [{ customFields: { employeeId: [await idOf('Paid')] } }])
+    await boss.apply('employees', 'edit', await idOf('Edited'), { city: 'Pune' })
+    const [log] = await boss.list('uploadData')
+    expect(log.attributes.customFields).toMatchObject({
+      fileName: 'people.xlsx',
+      doctypeId: 'employees',
+      uploadStatus: '4 imported, 0 refused.',
+    })
+    expect(await boss.apply('uploadData', 'rollback', log.id)).toMatchObject([
+      { attributes: { customFields: { isRollBack: true, rollBackStatus: '2 deleted, 2 kept.' } } },
+    ])
+    expect(await Promise.all(names.map(idOf))).toEqual([expect.any(Number), expect.any(Number), undefined, undefined])
+    expect(await boss.apply('uploadData', 'rollback', log.id)).toBe('422 This upload was rolled back already.')
+  })
+
+  it('that was interrupted says after which row, and the next upload goes on', async () => {
+    await upload('products', { a: [['Name'], ['Belt'], ['Rope']] })
+    const { db } = test.system
+    await db.rows('update applications.uploads set ended = false where id = (select max(id) from applications.uploads)')
+    expect(await result()).toEqual(['* Row 2: Belt', '* Row 3: Rope', 'The upload was interrupted after row 3.'])
+    expect(await upload('products', { a: [['Name'], ['Belt'], ['Lamp']] })).toEqual(['Row 2: imported already', '* Row 3: Lamp', 'end'])
+  })
+})

@@ -1,0 +1,87 @@
+/** The lines of a workbook, each with the lines of its lists. What cannot be understood refuses the whole file. */
+import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { grouped } from 'core/utils/vyx-utility/grouped'
+import { fieldId } from 'server/records/folder-plan'
+import { Refusal } from 'server/refusal'
+import { cellText } from './cells'
+import type { Cell, ReadSheet } from './read-workbook'
+import { type Column, choicesSheet, numberHeading, type SheetPlan } from './sheets'
+
+export type Cells = [FieldDef, NonNullable<Cell>][]
+
+export interface Line {
+  /** As spreadsheet programs count. */
+  row: number
+  cells: Cells
+  lists: { field: FieldDef; lines: Cells[] }[]
+}
+
+interface NumberedLine {
+  row: number
+  number: string
+  cells: Cells
+}
+
+export function linesOf([records, ...lists]: [SheetPlan, ...SheetPlan[]], [first, ...others]: ReadSheet[]): Line[] {
+  const lines = first ? linesIn(first, records.columns) : []
+  const byNumber = grouped(lines, ({ number }) => number)
+  const listLines = new Map<NumberedLine, Line['lists']>(lines.map((line) => [line, []]))
+
+  for (const sheet of others) {
+    if (sheet.name === choicesSheet || !sheet.rows.some(isFilled)) continue
+    const plan = lists.find(({ name }) => name.toLowerCase() === sheet.name.trim().toLowerCase())
+    if (!plan) throw new Refusal(422, `The sheet "${sheet.name}" is unknown. Please delete it, or name it as in the template.`)
+    for (const [number, entries] of grouped(linesIn(sheet, plan.columns), (line) => line.number)) {
+      const owners = byNumber.get(number) ?? []
+      if (!number || owners.length !== 1) throw new Refusal(422, noOwner(sheet.name, entries[0].row, number, owners.length))
+      listLines.get(owners[0])?.push({ field: plan.list!, lines: entries.map(({ cells }) => cells) })
+    }
+  }
+  return lines.map((line) => ({ row: line.row, cells: line.cells, lists: listLines.get(line) ?? [] }))
+}
+
+function noOwner(sheet: string, row: number, number: string, owners: number): string {
+  const reason =
+    owners > 1 ? `several lines of the first sheet have the number ${number}` : `no line of the first sheet has the number ${number}`
+  return `Sheet "${sheet}", row ${row}: ${number ? reason : `"${numberHeading}" is empty`}.`
+}
+
+const isFilled = (row: Cell[]) => row.some((cell) => cellText(cell) !== '')
+
+/** Lines that hold nothing but a number are empty. */
+function linesIn({ name, rows: [headings = [], ...rows] }: ReadSheet, columns: Column[]): NumberedLine[] {
+  const fields = fieldsOf(name, headings, rows, columns)
+  return rows.flatMap((row, at) => {
+    const cells = row.flatMap((cell, column): Cells => (fields[column] && cellText(cell) !== '' ? [[fields[column], cell!]] : []))
+    const number = cellText(row[fields.indexOf(null)] ?? null)
+    return cells.length ? [{ row: at + 2, number, cells }] : []
+  })
+}
+
+/** The field of each column; null for the one with the numbers, nothing for an empty one. */
+function fieldsOf(sheet: string, headings: Cell[], rows: Cell[][], columns: Column[]): (FieldDef | null | undefined)[] {
+  const fields = headings.map((cell, at) => {
+    const heading = cellText(cell)
+    if (heading) return heading.toLowerCase() === numberHeading.toLowerCase() ? null : fieldNamed(sheet, heading, columns)
+    const row = rows.findIndex((each) => cellText(each[at]) !== '')
+    if (row >= 0) throw new Refusal(422, `Sheet "${sheet}": the column of "${cellText(rows[row][at])}" in row ${row + 2} has no heading.`)
+  })
+  const twice = fields.find((field, at) => field && fields.indexOf(field) !== at)
+  if (twice) throw new Refusal(422, `Sheet "${sheet}": the column "${twice.label}" is there twice.`)
+  return fields
+}
+
+/** By its heading in the template, by label or by id. */
+function fieldNamed(sheet: string, heading: string, columns: Column[]): FieldDef {
+  const wanted = heading.toLowerCase()
+  const isNamed = (text: string | null | undefined) => text?.trim().toLowerCase() === wanted
+  const [exact] = columns.filter((column) => isNamed(column.heading))
+  const labelled = columns.filter(({ field }) => isNamed(field.label))
+  if (!exact && labelled.length > 1) {
+    const headings = labelled.map((column) => `"${column.heading}"`).join(' or ')
+    throw new Refusal(422, `Sheet "${sheet}": "${heading}" names several columns. Please write ${headings}.`)
+  }
+  const found = exact ?? labelled[0] ?? columns.find(({ field }) => isNamed(fieldId(field)))
+  if (!found) throw new Refusal(422, `Sheet "${sheet}": the column "${heading}" is unknown. The template shows all that there are.`)
+  return found.field
+}

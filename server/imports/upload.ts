@@ -1,0 +1,229 @@
+/** Imports a spreadsheet into a folder. Each line is a creation like any other, with the folder's rules, numbers and accounts. */
+import { createHash } from 'node:crypto'
+import { setImmediate } from 'node:timers/promises'
+import { formatBusinessDate } from 'core/utils/vyx-template/business-date'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { fieldPath } from 'core/utils/vyx-utility/records'
+import { businessOf, type Session } from 'server/accounts/sessions'
+import type { Db } from 'server/db'
+import { type Folder, openFolder } from 'server/records/folder'
+import { fieldId } from 'server/records/folder-plan'
+import { ourFault, Refusal } from 'server/refusal'
+import type { Turn } from 'server/runs'
+import type { System } from 'server/system'
+import { inThread } from 'server/threads'
+import { applyBatch } from 'server/txns/apply'
+import { hashPasswords } from 'server/txns/input'
+import { cellText, isPicked, readCell } from './cells'
+import { chooseComputed } from './computed-choices'
+import { type Cells, type Line, linesOf } from './lines'
+import { createPickedRecords, type PickedRecords } from './picked-records'
+import type { ReadSheet } from './read-workbook'
+import { endUpload, settleInterrupted } from './results'
+import { refuseWithoutRight } from './right'
+import { sheetsOf } from './sheets'
+
+const mostLines = 20_000
+/** So many lines are stored together, and then others have their turn. */
+const linesAtOnce = 50
+
+interface Upload {
+  id: number
+  system: System
+  session: Session
+  folder: Folder
+  turn: Turn
+}
+
+/** Answers when the file is read and its lines are counted. The import then goes on by itself. */
+export async function startUpload(system: System, session: Session, folderId: string, file: { name: string; content: Uint8Array }) {
+  const folder = await openFolder(system, session, folderId)
+  refuseWithoutRight(system, folder, 'uploadData')
+  if (folder.args.shared) throw new Refusal(422, 'Only folders of your own business can be filled from a spreadsheet.')
+  await new Promise<void>((counted, refused) => {
+    const work = async (turn: Turn) => {
+      await turn.transaction((db) => settleInterrupted(system, session, db))
+      const sheets = await inThread<ReadSheet[]>('readWorkbook', file.content)
+      const lines = linesOf(sheetsOf(system.doctypes, folder), sheets)
+      if (lines.length > mostLines)
+        throw new Refusal(422, `A file may have up to ${mostLines.toLocaleString('en')} lines. This one has ${lines.length}.`)
+      const id = await turn.transaction((db) => noteUpload(system, session, db, { folder, name: file.name, total: lines.length }))
+      counted()
+      await importLines({ id, system, session, folder, turn }, lines)
+    }
+    system.runs.inTurn(businessOf(session), 'upload', work).catch(refused)
+  })
+}
+
+async function noteUpload(
+  system: System,
+  { userId, timezone }: Session,
+  db: Db,
+  { folder, name, total }: { folder: Folder; name: string; total: number },
+): Promise<number> {
+  const now = new Date()
+  const values = {
+    fileName: name,
+    doctypeId: folder.id,
+    uploadDate: now,
+    uploadTime: formatBusinessDate(now, 'HH:mm', timezone),
+    uploadStatus: 'In progress',
+    uploadEmployeeId: [userId],
+  }
+  const { id } = await system.inFirm(folder.ownerBusinessId, (firm) => firm.create('uploadData', values, { name }), {
+    createdBy: userId,
+    db,
+  })
+  await db.rows('insert into applications.uploads (id, owner_business_id, doctype_id, total) values ($1, $2, $3, $4)', [
+    id,
+    folder.ownerBusinessId,
+    folder.id,
+    total,
+  ])
+  return id
+}
+
+async function importLines(upload: Upload, lines: Line[]) {
+  const { id, system, session, folder, turn } = upload
+  let error: string | undefined
+  try {
+    const picked = createPickedRecords(system.doctypes, folder.args)
+    for (const block of blocksOf(lines.map((line) => ({ line, hash: hashOf(folder, line) })))) {
+      await importBlock(upload, picked, block)
+      // The embedded database answers without ever letting the server look for other requests.
+      await setImmediate()
+    }
+  } catch (failure) {
+    if (!(failure instanceof Refusal)) console.error('An upload failed:', failure)
+    error = failure instanceof Refusal ? failure.message : ourFault
+  }
+  await turn
+    .transaction((db) => endUpload(system, session, db, id, error))
+    .catch((failure) => console.error('The end of an upload was not stored:', failure))
+}
+
+interface HashedLine {
+  line: Line
+  hash: string
+}
+
+/** Equal lines never stand in one block, so that the second finds what became of the first. */
+function* blocksOf(lines: HashedLine[]): Generator<HashedLine[]> {
+  let block = new Map<string, HashedLine>()
+  for (const line of lines) {
+    if (block.size === linesAtOnce || block.has(line.hash)) {
+      yield [...block.values()]
+      block = new Map()
+    }
+    block.set(line.hash, line)
+  }
+  if (block.size) yield [...block.values()]
+}
+
+/** Tells equal lines, in whatever order their columns stand. Passwords are left out: a hash of little else would give them away. */
+function hashOf({ id }: Folder, { cells, lists }: Line): string {
+  const texts = (line: Cells) =>
+    line
+      .filter(([{ type }]) => type !== 'password')
+      .map(([field, cell]) => [fieldId(field), cellText(cell)])
+      .sort(([a], [b]) => (a < b ? -1 : 1))
+  const content = [id, texts(cells), lists.map(({ field, lines }) => [fieldId(field), lines.map(texts)])]
+  return createHash('sha256').update(JSON.stringify(content)).digest('base64')
+}
+
+interface Outcome {
+  line: number
+  hash: string
+  message: string
+  recordId?: number
+}
+
+async function importBlock({ id, system, session, folder, turn }: Upload, picked: PickedRecords, block: HashedLine[]) {
+  await picked.look(
+    system.db,
+    block.flatMap(({ line }) => pickedCells(line)),
+  )
+  const read = await Promise.all(block.map(({ line }) => inputOf(system, folder, picked, line).catch(reasonOf)))
+  await turn.transaction(async (db) => {
+    const [going] = await db.rows('select id from applications.uploads where id = $1 and not ended for share', [id])
+    if (!going) throw new Refusal(422, 'The upload was rolled back.')
+    const known = await importedBefore(db, folder, block)
+    const reasons = read.map((input, at) =>
+      known.has(block[at].hash) ? 'imported already' : typeof input === 'string' ? input : undefined,
+    )
+    const posted = read.filter((_, at) => !reasons[at])
+    const bodies = posted.map((userInput) => ({ doctypeId: folder.id, txnId: 'create', userInput }))
+    const answers = bodies.length ? await applyBatch({ ...system, db }, session, bodies) : []
+    const refused = (answers.pop() as { message: { err: string }[] } | undefined)?.message ?? []
+    const outcomes = block.map(({ line, hash }, at): Outcome => {
+      const record = reasons[at] ? null : (answers.shift() as { id: number } | null)
+      const reason = reasons[at] ?? (record ? undefined : refused.shift()?.err.replaceAll('\n', ' '))
+      return { line: line.row, hash, message: reason ?? nameOf(line), recordId: record?.id }
+    })
+    await noteLines(db, id, folder, outcomes)
+  })
+}
+
+const reasonOf = (failure: unknown): string => {
+  if (failure instanceof Refusal) return failure.message
+  throw failure
+}
+
+const pickedCells = ({ cells, lists }: Line): Cells =>
+  [cells, ...lists.flatMap(({ lines }) => lines)].flat().filter(([field]) => isPicked(field))
+
+/** A line as its form would post it. Tells everything that is wrong with it at once. */
+async function inputOf(system: System, folder: Folder, picked: PickedRecords, { cells, lists }: Line): Promise<Record<string, unknown>> {
+  const faults: string[] = []
+  const read = ([field, cell]: Cells[number]) => {
+    try {
+      return isPicked(field) ? valueOfPicked(field, picked.idsIn(field, cell)) : readCell(cell, field)
+    } catch (failure) {
+      faults.push(reasonOf(failure))
+    }
+  }
+  const input = {}
+  for (const entry of cells) vyxUtility.setObjectValueByKey(input, fieldPath(entry[0]), read(entry))
+  for (const { field, lines } of lists) {
+    const entries = lines.map((line) => Object.fromEntries(line.map((entry) => [fieldId(entry[0]), read(entry)])))
+    vyxUtility.setObjectValueByKey(input, fieldPath(field), entries)
+  }
+  if (!faults.length) faults.push(...(await chooseComputed(system, folder, input)))
+  if (faults.length) throw new Refusal(422, faults.join(' '))
+  // Before the database transaction, because it takes long.
+  await hashPasswords(folder, input)
+  return input
+}
+
+const valueOfPicked = ({ type, allowMultiple }: Cells[number][0], ids: (number | string)[]) =>
+  type === 'select' && !allowMultiple ? ids[0] : ids
+
+const named = ['employeeName', 'applicantName', 'name']
+
+/** What people know a line by. */
+function nameOf({ cells }: Line): string {
+  const [, name] =
+    named.map((id) => cells.find(([field]) => fieldId(field) === id)).find(Boolean) ?? cells.find(([field]) => isPicked(field)) ?? cells[0]
+  return cellText(name)
+}
+
+/** Those of the lines whose record is still there. */
+async function importedBefore(db: Db, { id, table, ownerBusinessId }: Folder, block: HashedLine[]): Promise<Set<string>> {
+  const rows = await db.rows<{ hash: string }>(
+    `select content_hash as hash from applications.upload_lines join applications.uploads on uploads.id = upload_id
+     where content_hash = any($1::text[]) and owner_business_id = $2 and doctype_id = $3
+       and exists (select from ${table.name} as record where record.id = record_id and record.deleted_at is null)`,
+    [block.map(({ hash }) => hash), ownerBusinessId, id],
+  )
+  return new Set(rows.map(({ hash }) => hash))
+}
+
+async function noteLines(db: Db, uploadId: number, { table }: Folder, outcomes: Outcome[]) {
+  await db.rows(
+    `insert into applications.upload_lines (upload_id, line, content_hash, message, record_id, stored_at)
+     select $1, outcome.line, outcome.hash, 'Row ' || outcome.line || ': ' || outcome.message, record.id, record.last_modified
+     from jsonb_to_recordset($2::jsonb) as outcome (line integer, hash text, message text, "recordId" bigint)
+       left join ${table.name} as record on record.id = outcome."recordId"`,
+    [uploadId, JSON.stringify(outcomes)],
+  )
+}

@@ -1,0 +1,72 @@
+import { testEngines } from 'server/db/testing'
+import { openTestServer, type TestServer } from 'server/http/testing'
+import { configure } from 'server/records/testing'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+
+describe.each(testEngines)('documents about goods on %s', (engine) => {
+  let test: TestServer
+  let boss: Awaited<ReturnType<TestServer['signUp']>>
+  let boots: number
+
+  beforeAll(async () => {
+    test = await openTestServer({}, engine)
+    boss = await test.signUp('stores')
+    ;[{ id: boots }] = await boss.apply('products', 'create', null, {
+      name: 'Boots',
+      productType: 'inventory',
+      openingStock: 10,
+      lowStockQty: 12,
+    })
+  })
+  afterAll(() => test.close())
+
+  const product = async () => (await boss.list('products', { id: boots }))[0].attributes.customFields
+  const order = (productQty: number) =>
+    boss.apply('purchase', 'create', null, { purchaseType: 'purchaseOrder', items: [{ productId: [boots], productQty }] })
+  const issue = (productQty: number) =>
+    boss.apply('inventoryAdjustments', 'create', null, { adjustmentType: 'issue', items: [{ productId: [boots], productQty }] })
+
+  it('move the stock once, and never below what is there', async () => {
+    expect(await product()).toMatchObject({ stockInHand: 10, reorder: true })
+    const [{ id }] = await order(30)
+    await boss.apply('purchase', 'poApprove', id)
+    const received = await Promise.all([1, 2].map(() => boss.apply('purchase', 'poReceive', id)))
+    expect(received.filter((answer) => typeof answer === 'string')).toHaveLength(1)
+    expect(await product()).toMatchObject({ stockInHand: 40, reorder: false })
+
+    expect(await issue(41)).toBe('422 Boots: Quantity exceeded than Stock In Hand')
+    const [[small], [large]] = [await issue(12), await issue(30)]
+    await boss.apply('inventoryAdjustments', 'issueApprove', small.id)
+    expect(await boss.apply('inventoryAdjustments', 'issueApprove', large.id)).toBe('422 Boots: Quantity exceeded than Stock In Hand')
+    expect((await boss.list('inventoryAdjustments', { id: large.id }))[0].attributes.customFields.issueStatus.id).toBe('review')
+    await boss.apply('products', 'edit', boots, { description: 'Black' })
+    expect(await product()).toMatchObject({ stockInHand: 28, description: 'Black' })
+
+    const moves = await test.system.db.rows('select product_id, quantity, doctype_id, record_id from applications.stock_moves order by id')
+    expect(moves).toEqual([
+      { product_id: boots, quantity: 30, doctype_id: 'purchase', record_id: id },
+      { product_id: boots, quantity: -12, doctype_id: 'inventoryAdjustments', record_id: small.id },
+    ])
+  })
+
+  it('tell what a distributor owes, also after an order changed hands or was deleted', async () => {
+    const tree = await test.system.settings.treeOf(test.system.db, boss.businessId)
+    await configure(test, boss.businessId, {
+      folders: { orders: { ...(tree.folders.folder as any)[boss.businessId].orders, enabled: true } },
+    })
+    const create = async (name: string) => (await boss.apply('partners', 'create', null, { name, groups: ['distributors'] }))[0].id
+    const [mill, yard] = [await create('Mill'), await create('Yard')]
+    const owing = async (id: number) => (await boss.list('partners', { id }))[0].attributes.ordersSummary?.outstandingAmount
+    const [{ id: shirt }] = await boss.apply('products', 'create', null, { name: 'Shirt', price: 250 })
+    const [{ id, attributes }] = await boss.apply('orders', 'create', null, {
+      distributorId: [mill],
+      orderItems: [{ productId: [shirt], productQty: 6 }],
+      payments: [{ paymentAmount: 500 }],
+    })
+    expect([await owing(mill), attributes.customFields.outstandingAmount]).toEqual([1000, 1000])
+    await boss.apply('orders', 'edit', id, { distributorId: [yard] })
+    expect([await owing(mill), await owing(yard)]).toEqual([0, 1000])
+    await boss.apply('orders', 'delete', id)
+    expect(await owing(yard)).toBe(0)
+  })
+})
