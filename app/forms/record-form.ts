@@ -95,6 +95,8 @@ export interface FormOptions {
   inputs?: Row
   /** The fields that may be changed in an override; all others are locked. */
   overrideFields?: Row
+  /** Rules of the folder that do not hold in this form: ["readonlyExpr"]. */
+  leftOut?: string[]
   save?(form: RecordForm): Promise<unknown>
 }
 
@@ -109,6 +111,9 @@ export class InvalidForm extends Error {
 
 /** Questions of ordinary folders whose answer does not depend on the record. */
 const fixedQueries = ['fields', 'filterFields', 'filterEditorFields', 'userInputFields', 'generateInvoiceFields']
+
+/** Those that answer the folder's own definitions, whose texts are compiled already. Their rules read all of its fields. */
+const storedQueries = ['fields', 'generateInvoiceFields']
 
 /** A filter is never wrong, can ask for what nobody may change, and holds only what was entered. */
 const leftOutOfFilters = ['expr', 'readonlyExpr', 'validExpr']
@@ -270,13 +275,13 @@ export function createRecordForm(options: FormOptions): RecordForm {
   }
 
   function compile(doctypes: BusinessDoctypes, latest: FieldDef[]): CompiledFields {
-    const isAsStored = asksOnce && query === 'fields' && !overrideFields
+    const isAsStored = asksOnce && storedQueries.includes(query) && !overrideFields
     return isAsStored ? doctypes.compiledFolder(doctypeId, context).customField : doctypes.transpileFields(doctypeId, latest)
   }
 
   function evaluationInputs() {
     // Several records are computed by the server, each for itself.
-    const excludeProps = context === 'filter' ? leftOutOfFilters : standsForSeveral ? ['expr'] : []
+    const excludeProps = options.leftOut ?? (context === 'filter' ? leftOutOfFilters : standsForSeveral ? ['expr'] : [])
     return { row: plain, lookup: {}, transpiledFns: compiled, selTxn: context, excludeProps }
   }
 

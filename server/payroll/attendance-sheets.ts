@@ -1,8 +1,8 @@
 /** The month of each allocation as a record, for the attendance register and for reports. */
 import type { FieldsOf, RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
+import { blocks } from 'server/runs'
 import { type Firm, rule } from 'server/txns/firm'
-import { blocks } from './blocks'
 import { allocatedIn, readDeployment } from './deployment'
 import { type AllocationDuty, type Duty, daysIn, dutiesOf, overtimeIn } from './duty'
 import { fingerprint } from './fingerprint'

@@ -91,7 +91,8 @@ export function allocatedIn(month: PayMonth): string {
   return rule`some(allocationPeriod, [run], run.min < date(${nextMonth}) and (run.max == null or run.max >= date(${firstDay})))`
 }
 
-function runningIn(month: PayMonth): string {
+/** Contracts that run in the month. */
+export function runningIn(month: PayMonth): string {
   const { firstDay, nextMonth } = daysOf(month)
   return rule`(contractPeriod.min == null or contractPeriod.min < date(${nextMonth})) and (contractPeriod.max == null or contractPeriod.max >= date(${firstDay}))`
 }

@@ -19,8 +19,6 @@ export interface Duty {
   /** His own rest days and holidays. */
   rest: number
   holiday: number
-  /** Why his days cannot be counted. */
-  fault?: string
 }
 
 /** The part that belongs to one allocation. Staff without a contract has one that the payroll engine made up. */
@@ -30,6 +28,8 @@ export interface AllocationDuty {
   contract?: DeployedContract
   /** What counts, in the order of the days. */
   days: DutyDay[]
+  /** Why they cannot be counted. */
+  fault?: string
 }
 
 export interface DutyDay {
@@ -38,7 +38,7 @@ export interface DutyDay {
   /** Whole days or parts of them. */
   days: number
   overtimeHrs: number
-  /** Customers pay for work only. A rest day beyond the four of a month is work for them too. */
+  /** Customers pay for work only. A rest that somebody takes beyond the four of a month is work for them too. */
   kind: 'work' | 'leave' | 'rest' | 'holiday'
 }
 
@@ -84,7 +84,6 @@ function countDays(allocations: AllocationDuty[], holidays: Deployment['holidays
   const days = Object.values(allocations[0].sheet.days)
   const [rest, holiday] = [new OffDays(), new OffDays()]
   const counted = new Set<string>()
-  let fault: string | undefined
 
   for (const { dtString } of days) {
     const entries = entriesOfDay(allocations, dtString, codes)
@@ -96,7 +95,7 @@ function countDays(allocations: AllocationDuty[], holidays: Deployment['holidays
   // Who was there on no day at all has earned no rest.
   if (counted.size) payOffDays()
   const ncpDays = days.filter(({ dt, dtString }) => isEmployed(employee, dt) && !counted.has(dtString)).length
-  return { employee, allocations, ncpDays, rest: rest.all().length, holiday: holiday.all().length, fault }
+  return { employee, allocations, ncpDays, rest: rest.all().length, holiday: holiday.all().length }
 
   function count({ allocation, day }: Entry, kind: DutyDay['kind'], part = 1, overtimeHrs = 0) {
     counted.add(day.dtString)
@@ -104,7 +103,7 @@ function countDays(allocations: AllocationDuty[], holidays: Deployment['holidays
   }
 
   function countWork(entry: Entry) {
-    fault ??= missingTimes(entry)
+    entry.allocation.fault ??= missingTimes(entry)
     const { workingDays, overtimeHrs } = entry.day
     if (workingDays || overtimeHrs) count(entry, 'work', workingDays, overtimeHrs)
   }
@@ -125,7 +124,8 @@ function countDays(allocations: AllocationDuty[], holidays: Deployment['holidays
     const paidBy = ({ allocation: { sheet } }: Entry) => paidOffDays[sheet.payrollDaysPolicy ?? '']
     for (const [index, entry] of rest.all().entries()) {
       const { restAfter = Number.POSITIVE_INFINITY } = paidBy(entry) ?? {}
-      if (index >= restAfter) count(entry, restAfter > 0 ? 'work' : 'rest')
+      const isBilled = restAfter > 0 && rest.taken.indexOf(entry) >= restAfter
+      if (index >= restAfter) count(entry, isBilled ? 'work' : 'rest')
     }
     for (const entry of holiday.all()) if (paidBy(entry)?.holidays) count(entry, 'holiday')
     for (const { day } of [...rest.all(), ...holiday.all()]) counted.add(day.dtString)
@@ -137,7 +137,7 @@ const unpaidCodes = new Set<string | null | undefined>(['A', 'LWP', '', null, un
 /** Rest days, or holidays, of a month. Who worked on one and was off on another day instead has only moved it. */
 class OffDays {
   readonly worked: Entry[] = []
-  private readonly taken: Entry[] = []
+  readonly taken: Entry[] = []
   private moved = 0
 
   /** `isMoved`: by the calendar it is an ordinary day. */

@@ -1,10 +1,10 @@
 /** The run that pays everybody for a month. It works in short transactions, and its answer tells how far it has come. */
-import { ourFault, Refusal } from 'server/refusal'
-import { elementsOf, RunLost, type Tell, type Turn } from 'server/runs'
+import { shortRecord } from 'server/records/short-record'
+import { Refusal } from 'server/refusal'
+import { blocks, elementsOf, notMade, type Outcome, RunLost, resultOf, type Tell, type Turn, tellDone } from 'server/runs'
 import { type Firm, rule } from 'server/txns/firm'
 import type { StreamedRun } from 'server/txns/txn-run'
 import { storeSheets } from './attendance-sheets'
-import { blocks } from './blocks'
 import { nameOf } from './names'
 import type { PayMonth } from './pay-month'
 import { type PayRules, readPayRules } from './pay-rules'
@@ -12,8 +12,7 @@ import { findPayees, type PayeeGroup, readPayees } from './payees'
 import { payslipsOf } from './payslip'
 import type { Draft, Office } from './payslip-parts'
 import { payrollQuestion } from './question'
-import { shortRecord } from './short-record'
-import { type Outcome, readPayslips, type Stored, storePayslips } from './store-payslips'
+import { readPayslips, type Stored, storePayslips } from './store-payslips'
 
 /** Read together, which takes some queries, and stored together, while others wait. */
 const readAtOnce = 100
@@ -35,7 +34,7 @@ export function generatePayroll({ system, session, folder, input }: StreamedRun)
     const outcomes: Outcome[] = []
     let done = 0
     for (const ids of blocks(people, readAtOnce)) await payGroup(ids)
-    await tell(endOf(outcomes))
+    await tell(resultOf(outcomes))
 
     /** Where something of one of them cannot be read, the others are paid without him. */
     async function payGroup(ids: number[]) {
@@ -45,7 +44,7 @@ export function generatePayroll({ system, session, folder, input }: StreamedRun)
       })
       if (!(group instanceof Error)) {
         for (const some of blocks(ids, storedAtOnce)) await report(some, await payBlock(inFirm, terms, group, some))
-      } else if (ids.length === 1) await report(ids, new Map([[ids[0], notMade(String(ids[0]), group)]]))
+      } else if (ids.length === 1) await report(ids, new Map([[ids[0], notPaid(String(ids[0]), group)]]))
       else for (const half of blocks(ids, Math.ceil(ids.length / 2))) await payGroup(half)
     }
 
@@ -53,9 +52,8 @@ export function generatePayroll({ system, session, folder, input }: StreamedRun)
       for (const id of ids) {
         const { records, outcomes: own } = stored.get(id)!
         outcomes.push(...own)
-        const elements = records.map((record) => shortRecord(system.doctypes, folder, record))
-        for (const element of elements.slice(0, -1)) await tell(element)
-        await tell({ ...elements.at(-1), index: String(++done) })
+        const short = records.map((record) => shortRecord(system.doctypes, folder, record))
+        await tellDone(tell, short, ++done)
       }
     }
   }
@@ -90,10 +88,7 @@ async function payBlock(inFirm: InFirm, terms: PayTerms, group: PayeeGroup, ids:
   }
   const stored = new Map<number, Stored>()
   for (const id of ids) {
-    const own = await store([id]).catch((failure) => {
-      if (failure instanceof RunLost) throw failure
-      return new Map([[id, notMade(titleOf(group, id), failure)]])
-    })
+    const own = await store([id]).catch((failure) => new Map([[id, notPaid(titleOf(group, id), failure)]]))
     stored.set(id, own.get(id)!)
   }
   return stored
@@ -105,22 +100,18 @@ function compute({ month, rulesOf, office }: PayTerms, { payees, deleted, faults
   const payee = payees.get(id)
   if (!payee) {
     const reason = 'This employee was deleted, but is still allocated.'
-    return deleted.has(id) ? notMade(deleted.get(id)!, new Refusal(422, reason)) : { outcomes: [], records: [] }
+    return deleted.has(id) ? notPaid(deleted.get(id)!, new Refusal(422, reason)) : { outcomes: [], records: [] }
   }
   try {
-    const fault = faults.get(id) ?? payee.duty?.fault
+    const fault = faults.get(id) ?? payee.duty?.allocations.find((allocation) => allocation.fault)?.fault
     if (fault) throw new Refusal(422, fault)
     return payslipsOf(payee, month, rulesOf, office)
   } catch (failure) {
-    return notMade(nameOf(payee.employee), failure)
+    return notPaid(nameOf(payee.employee), failure)
   }
 }
 
-function notMade(title: string, failure: unknown): Stored {
-  const isRefusal = failure instanceof Refusal
-  if (!isRefusal) console.error(`The payslip of ${title} was not made:`, failure)
-  return { outcomes: [{ title, status: 'Not made', err: isRefusal ? failure.message : ourFault }], records: [] }
-}
+const notPaid = (title: string, failure: unknown): Stored => ({ outcomes: [notMade(title, failure)], records: [] })
 
 const titleOf = ({ payees }: PayeeGroup, id: number) => (payees.has(id) ? nameOf(payees.get(id)!.employee) : String(id))
 
@@ -144,13 +135,4 @@ async function storeBlock(
     duties.filter(({ employee }) => ids.includes(employee.id)),
   )
   return stored
-}
-
-/** The failed ones come first. The page shows the first row as headings. */
-function endOf(outcomes: Outcome[]) {
-  const failed = outcomes.filter(({ err }) => err)
-  const others = outcomes.filter(({ err }) => !err)
-  if (!failed.length) return { status: 'ok', message: [{ title: 'Name', status: 'Status' }, ...others] }
-  const rows = [...failed, ...others].map((outcome) => ({ err: '', ...outcome }))
-  return { status: 'error', message: [{ title: 'Name', status: 'Status', err: 'Error' }, ...rows] }
 }

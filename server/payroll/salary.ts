@@ -93,7 +93,7 @@ function latestStructure(structures: RecordOf<'salarystructure'>[], month: PayMo
 }
 
 /** The contract's lines for a designation at a site, first those with the shift. */
-function itemsAt(contract: RecordOf<'contracts'> | undefined, site: unknown, designation: unknown, shiftCode: unknown) {
+export function itemsAt(contract: RecordOf<'contracts'> | undefined, site: unknown, designation: unknown, shiftCode: unknown) {
   const items = contract?.attributes.customFields.contractItems ?? []
   const meant = items.filter((item) => item.locationCode?.id === site && item.designation?.[0]?.id === designation)
   return [...meant.filter((item) => item.shiftCode?.id === shiftCode), ...meant.filter((item) => item.shiftCode?.id !== shiftCode)]

@@ -1,20 +1,13 @@
 /** Brings the payslips of some people to what was computed for them. What people have approved or corrected stays. */
 import type { RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
+import type { Outcome } from 'server/runs'
 import { type Firm, firmOf, rule } from 'server/txns/firm'
 import type { TxnRun } from 'server/txns/txn-run'
 import { fingerprint } from './fingerprint'
 import { nameOf } from './names'
 import { monthTitle, type PayMonth } from './pay-month'
 import type { Draft, Payee } from './payslip-parts'
-
-/** A row of the result that people read. */
-export interface Outcome {
-  title: string
-  status: string
-  /** Why it failed. */
-  err?: string
-}
 
 export interface Stored {
   outcomes: Outcome[]

@@ -2,8 +2,12 @@
 import { randomUUID } from 'node:crypto'
 import type { Db } from 'server/db'
 import { Refusal } from 'server/refusal'
+import { RunLost } from './run-lost'
 
+export { blocks } from './blocks'
 export { elementsOf, type Tell } from './elements'
+export { notMade, type Outcome, resultOf, tellDone } from './outcomes'
+export { RunLost }
 
 export interface Runs {
   /** Refuses a second run of that name. Work that changes records does it in transactions of its `turn`. */
@@ -23,13 +27,6 @@ const refusals = {
   schedule: 'The roster is being filled already.',
 }
 export type RunName = keyof typeof refusals
-
-/** The run must end at once: somebody else goes on with it. */
-export class RunLost extends Refusal {
-  constructor() {
-    super(422, 'Another server has taken over this work.')
-  }
-}
 
 const renewal = 5_000
 /** A server that was silent for so long is taken for dead. */

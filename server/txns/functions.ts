@@ -4,6 +4,7 @@
  */
 import type { ServerFunction } from 'core/lib/vyx-doctypes'
 import { rollBackUploads } from 'server/imports/roll-back'
+import { generateInvoices } from 'server/invoicing'
 import { judgeAnew, judgeVerification, nameCustomer, readCapture, readVerification } from 'server/location/verification'
 import { createMedia } from 'server/media/media-txns'
 import { generatePayroll, markCorrected } from 'server/payroll'
@@ -126,7 +127,7 @@ export const txnFunctions: Record<FolderFunction, TxnFunction | Later> = {
   vyx_recruitment_approve: ofKind('recruitment', approveApplicants),
   vyx_quotations_approve: ofKind('quotations', approveQuotations),
   vyx_payslips_generate_payroll: streamed('payslips', generatePayroll),
-  vyx_invoices_generate_invoice: later,
+  vyx_invoices_generate_invoice: streamed('invoices', generateInvoices),
   vyx_payslips_print_preview: printed,
   vyx_invoices_print_preview: printed,
   vyx_get_attendance_and_leaves: later,

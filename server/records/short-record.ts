@@ -1,8 +1,8 @@
 import type { VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
-import type { Folder } from 'server/records/folder'
-import { shownFields } from 'server/records/shown-fields'
-import type { StoredRecord } from 'server/records/stored-record'
+import type { Folder } from './folder'
+import { shownFields } from './shown-fields'
+import type { StoredRecord } from './stored-record'
 
 /** A record as its list row shows it. Whole, those of a month are as long as a book. */
 export function shortRecord(doctypes: VyxDoctypes, folder: Folder, { attributes, ...record }: StoredRecord): StoredRecord {

@@ -1,0 +1,103 @@
+import { chooseAction, create, field, lines, openFolder, press, rows, type Values } from './folders'
+import { type Ask, makeFirm, onTop, tile } from './people'
+import { expect, test } from './system'
+
+const at = (date: string, time = '00:00') => `${date}T${time}:00+05:30`
+
+/** A firm in Maharashtra, whose guard Ravi was at "Dock 4" in August 2026: absent once, three times longer, twice on leave. */
+async function guardDock(ask: Ask) {
+  const { id: businessId } = (await ask('/shells/business-env-list')).result[0]
+  const edits = { [`resources.profile.${businessId}.profile`]: { name: 'Guards', state: 'Maharashtra' } }
+  await ask('/settings/applyTransaction', { txnId: 'edit', userInput: { edits, scope: 'business' } })
+  const [pune] = (await ask('/txn/list', { filters: { doctypeId: 'district', name: 'Pune' } })).result
+  const guard = await create(ask, 'products', 'Guard', { productSubCategory: 'worker', taxable: true, gst: '18' })
+  const site = { locationCode: 'Dock 4' }
+  const customer = await create(ask, 'partners', 'Harbour', {
+    locationItems: [{ ...site, state: 'Maharashtra', districtId: [pune.id] }],
+    gstInItems: [{ gstIn: '27HARBOUR', state: 'Maharashtra' }],
+    shiftItems: [{ ...site, shiftCode: 'E', inTime: '0360', outTime: '0840' }],
+  })
+  const heads = { basicSalary: 12345, da: 1310, conveyance: 655, washing: 270, bonusPolicy: 'monthly' }
+  const group = await create(ask, 'salarystructuregroups', '', { designation: [guard.id], ...heads })
+  const contract = await create(ask, 'contracts', 'Harbour', {
+    customerId: [customer.id],
+    contractPeriod: { min: at('2026-01-01'), max: at('2026-12-31') },
+    contractItems: [{ ...site, designation: [guard.id], shiftCode: 'E', qty: 1, monthlyRate: 21700, salarystructureGroupId: [group.id] }],
+    serviceChargeRate: 8,
+    professionalTaxPolicy: 'stateSlabs',
+    lwfDeduction: true,
+  })
+  const ravi = await create(ask, 'employees', 'Ravi', { employeeName: 'Ravi', groups: ['team', 'guards'] })
+  const duty = { ...site, contractId: [contract.id], employeeId: [ravi.id], designation: [guard.id] }
+  const run = { min: at('2026-08-01'), max: at('2026-12-31'), shiftCode: 'E', shiftType: 'regular' }
+  await create(ask, 'allocation', '', { ...duty, allocationPeriod: [run] })
+  const onDay = (doctypeId: string, date: string, customFields: Values = {}) =>
+    ask('/txn/apply', { txnId: 'create', id: null, doctypeId, userInput: { name: 'Day', txnDate: at(date), attributes: { customFields } } })
+  const attended = { ...duty, shiftCode: 'E', attendanceExceptionType: 'dailyAttendance' }
+  await onDay('holidays', '2026-08-15')
+  await onDay('attendance', '2026-08-12', { ...attended, attendanceType: 'A' })
+  for (const date of ['2026-08-18', '2026-08-19', '2026-08-20'])
+    await onDay('attendance', date, { ...attended, inTime: '0360', outTime: '0960' })
+  const leavePeriod = { min: at('2026-08-24', '09:00'), max: at('2026-08-25', '18:00') }
+  await create(ask, 'leaves', '', { employeeId: [ravi.id], leaveType: 'CL', leaveStatus: 'approved', leavePeriod })
+  await create(ask, 'advance', '', { employeeId: [ravi.id], month: '08', year: '2026', advance: 5000, emi: 500 })
+}
+
+test('a month is paid and billed to the last paisa', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await guardDock(firm.ask)
+  const result = onTop(page).getByRole('status')
+  const chooseMonth = async (month: string) => {
+    await field(page, 'month').getByRole('combobox').selectOption({ label: month })
+    await field(page, 'year').getByRole('combobox').selectOption({ label: '2026' })
+  }
+  const home = () => onTop(page).getByRole('button', { name: 'Home' }).click()
+
+  await openFolder(page, firm, 'Payslips')
+  await chooseAction(page, 'Generate Payroll')
+  await chooseMonth('Aug')
+  await press(page, 'Ok')
+  await expect(result).toContainText('1 created')
+  await press(page, 'Cancel')
+  await rows(page).first().click()
+  await expect(field(page, 'netSalary').locator('input')).toHaveValue('15847.80')
+  await home()
+
+  await tile(page, 'Invoices').click()
+  await chooseAction(page, 'Generate Invoice')
+  await expect(onTop(page).getByRole('heading', { level: 1 })).toHaveText('Generate Invoice')
+  await chooseMonth('Aug')
+  await press(page, 'Ok')
+  await expect(result).toContainText('1 created')
+  await press(page, 'Ok')
+  await expect(result).toContainText('1 already there')
+  await press(page, 'Cancel')
+  await expect(rows(page)).toContainText(['21,186.90'])
+  await home()
+
+  await tile(page, 'Partners').click()
+  await tile(page, 'Contracts').click()
+  await rows(page).first().click()
+  await press(page, 'Generate Invoices')
+  await expect(onTop(page).getByRole('heading', { level: 1 })).toHaveText('Generate Invoice')
+  await chooseMonth('Sep')
+  await field(page, 'cgstIn').getByRole('combobox').selectOption({ label: '27HARBOUR' })
+  await field(page, 'expectedAttendance').getByRole('switch').click()
+  await lines(page, 'invContractItems').click()
+  const days = onTop(page).getByLabel('Expected Attendance Days')
+  await days.selectText()
+  await page.keyboard.type('15')
+  await press(page, 'SAVE')
+  await expect(lines(page, 'invContractItems')).toContainText('15.00')
+  await press(page, 'Ok')
+  await expect(result).toContainText('1 created')
+  const { result: invoices } = await firm.ask('/txn/list', { filters: { doctypeId: 'invoices' } })
+  const billed = invoices.map(({ attributes: { customFields } }: any) => [
+    customFields.month.id,
+    customFields.invoiceItems[0].attendanceDays,
+  ])
+  expect(billed.sort()).toEqual([
+    ['08', 23],
+    ['09', 15],
+  ])
+})

@@ -1,0 +1,73 @@
+/** The invoices of a contract for a month. Nothing here reads or stores a record. */
+import type { FieldsOf, Options, RecordOf } from 'core/brxl/records'
+import { grouped } from 'core/utils/vyx-utility/grouped'
+import type { AllocationDuty } from 'server/payroll'
+import { Refusal } from 'server/refusal'
+import { linesOf, markOf } from './charges'
+import type { BilledMonth } from './contract-month'
+import { partiesOf } from './parties'
+import type { InvoiceQuestion } from './question'
+import { linesWithSite, unbilledIn } from './unbilled'
+import { type Work, workDone, workExpected } from './work'
+
+export interface Bill {
+  values: FieldsOf<'invoices'>
+  /** The contract items on it, each with its rates. */
+  billedItems: string[]
+  /** The invoice that was made for it before. */
+  known?: RecordOf<'invoices'>
+}
+
+export interface Bills {
+  bills: Bill[]
+  /** Sentences about work that is on no invoice. It is money, so whoever runs the invoices has to hear of it. */
+  unbilled: string[]
+}
+
+/** One for each pair of GSTINs. */
+export function billsOf(found: BilledMonth, duties: AllocationDuty[], question: InvoiceQuestion): Bills {
+  const { contract, businessRow, month, invoices, arrears } = found
+  const { expected, isArrear, cgstIn } = question
+  if (!month) return { bills: [], unbilled: [] }
+  const fault = duties.find((duty) => duty.fault)?.fault
+  if (fault) throw new Refusal(422, fault)
+
+  const partiesAt = partiesOf(businessRow, contract)
+  const works = expected ? workExpected(contract, month, expected) : workDone(contract, duties)
+  const isMeant = ({ locationCode }: Work) => !cgstIn || partiesAt(locationCode).cgstIn === cgstIn
+  const meant = works.filter((work) => (work.days || work.overtimeHrs) && isMeant(work))
+  const groups = [...grouped(meant, ({ locationCode }) => partiesAt(locationCode).key).values()].map((own) => ({
+    own,
+    known: (isArrear ? arrears : invoices).find((invoice) => isFor(invoice, own[0].locationCode)),
+  }))
+  const terms = { contract, isArrear, billedAnew: new Set(invoices.flatMap(({ attributes }) => attributes.billedItems ?? [])) }
+  return {
+    bills: groups.flatMap(({ own, known }) => {
+      const { key: _key, ...parties } = partiesAt(own[0].locationCode)
+      const invoiceItems = linesOf(own, terms)
+      const values = { ...headOf(found, question), ...parties, workingDays: month.invoiceDays, invoiceItems }
+      const billedItems = [...new Set(own.flatMap(({ item }) => (item ? markOf(item) : [])))]
+      return invoiceItems.length ? [{ values, billedItems, known }] : []
+    }),
+    unbilled: isArrear ? [] : groups.flatMap(({ own, known }) => unbilledIn(own, contract, known)),
+  }
+
+  /** One without any site stands for the whole contract. */
+  function isFor(invoice: RecordOf<'invoices'>, site: string) {
+    const sites = linesWithSite(invoice).map(({ locationCode }) => locationCode!.id)
+    return !sites.length || sites.some((billed) => partiesAt(billed).key === partiesAt(site).key)
+  }
+}
+
+function headOf({ contract, customer }: BilledMonth, { month, workMonth, isArrear, expected, printPreviewTemplate }: InvoiceQuestion) {
+  return {
+    ...month,
+    quarter: String(Math.ceil(Number(month.month) / 3)) as Options['quarter'],
+    customerId: customer.id,
+    contractId: contract.id,
+    invoiceCategory: isArrear ? ('arrears' as const) : ('regular' as const),
+    ...(isArrear && { generateArrear: true, arrearMonth: workMonth.month, arrearYear: workMonth.year }),
+    ...(expected && { expectedAttendance: true, useWorkingDays: expected.useWorkingDays }),
+    printPreviewTemplate,
+  }
+}

@@ -1,0 +1,89 @@
+/** The run that bills the contracts of a month, one after another, each in short transactions. */
+import { setImmediate } from 'node:timers/promises'
+import type { RecordOf } from 'core/brxl/records'
+import { type AllocationDuty, dutiesUnder, runningIn } from 'server/payroll'
+import { shortRecord } from 'server/records/short-record'
+import { blocks, elementsOf, notMade, type Outcome, resultOf, type Tell, type Turn, tellDone } from 'server/runs'
+import { type Firm, rule } from 'server/txns/firm'
+import type { StreamedRun } from 'server/txns/txn-run'
+import { type Bill, billsOf } from './bills'
+import { type BilledMonth, readMonth } from './contract-month'
+import { type InvoiceQuestion, invoiceQuestion } from './question'
+import { numberOf } from './unbilled'
+
+/** Read together, while others wait. */
+const peopleAtOnce = 100
+
+export function generateInvoices({ system, session, folder, input }: StreamedRun): AsyncIterable<unknown> {
+  const question = invoiceQuestion(folder, input)
+  const businessId = folder.ownerBusinessId
+  return elementsOf((tell) => system.runs.inTurn(businessId, 'invoices', (turn) => billAll(turn, tell)))
+
+  async function billAll(turn: Turn, tell: Tell) {
+    const inFirm: InFirm = (work) => turn.transaction((db) => system.inFirm(businessId, work, { createdBy: session.userId, db }))
+    const contractIds = await inFirm((firm) => findContracts(firm, question))
+    await tell({ index: String(contractIds.length) })
+    const outcomes: Outcome[] = []
+    for (const [position, id] of contractIds.entries()) {
+      const made = await billContract(inFirm, question, id)
+      outcomes.push(...made.outcomes)
+      const short = made.invoices.map((invoice) => shortRecord(system.doctypes, folder, invoice))
+      await tellDone(tell, short, position + 1)
+    }
+    await tell(resultOf(outcomes))
+  }
+}
+
+type InFirm = <Result>(work: (firm: Firm) => Promise<Result>) => Promise<Result>
+
+interface Made {
+  outcomes: Outcome[]
+  invoices: RecordOf<'invoices'>[]
+}
+
+const findContracts = (firm: Firm, { workMonth, contractIds }: InvoiceQuestion) =>
+  firm.findIds('contracts', contractIds ? rule`id containedIn ${contractIds}` : runningIn(workMonth))
+
+async function billContract(inFirm: InFirm, question: InvoiceQuestion, id: number): Promise<Made> {
+  const made: Made = { outcomes: [], invoices: [] }
+  let title = `Contract ${id}`
+  try {
+    const found = await inFirm((firm) => readMonth(firm, question, id))
+    title = found.customer.name || title
+    const { bills, unbilled } = billsOf(found, await readDuties(inFirm, found, question), question)
+    for (const bill of bills) await makeInvoice(bill)
+    made.outcomes.push(...unbilled.map((err) => ({ title, status: 'Not billed', err })))
+  } catch (failure) {
+    made.outcomes.push(notMade(title, failure))
+  }
+  if (!made.outcomes.length) made.outcomes.push({ title, status: 'Nothing to bill' })
+  return made
+
+  async function makeInvoice({ known, ...bill }: Bill) {
+    if (known) return made.outcomes.push({ title, status: `Invoice ${numberOf(known)} exists` })
+    try {
+      made.invoices.push(await inFirm((firm) => storeInvoice(firm, title, bill)))
+      return made.outcomes.push({ title, status: 'Created' })
+    } catch (failure) {
+      return made.outcomes.push(notMade(title, failure))
+    }
+  }
+}
+
+async function readDuties(inFirm: InFirm, { contract, employeeIds }: BilledMonth, { workMonth }: InvoiceQuestion) {
+  const duties: AllocationDuty[] = []
+  for (const some of blocks(employeeIds, peopleAtOnce)) {
+    duties.push(...(await inFirm((firm) => dutiesUnder(firm, workMonth, contract.id, some))))
+    // Other people's requests come in between.
+    await setImmediate()
+  }
+  return duties
+}
+
+/** Whether there is any tax the folder knows once it has computed the amounts. */
+async function storeInvoice(firm: Firm, name: string, { values, billedItems }: Pick<Bill, 'values' | 'billedItems'>) {
+  const invoice = await firm.create('invoices', { ...values, invoiceType: 'taxInvoice' }, { name, attributes: { billedItems } })
+  if (invoice.attributes.customFields.totalTaxesAmount) return invoice
+  const [untaxed] = await firm.edit('invoices', [invoice], { invoiceType: 'billOfSupply' })
+  return untaxed
+}

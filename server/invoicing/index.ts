@@ -1,0 +1,2 @@
+/** What customers are billed for the work of a month. */
+export { generateInvoices } from './generate-invoices'

@@ -1,0 +1,246 @@
+import { testEngines } from 'server/db/testing'
+import { openTestServer, type TestServer } from 'server/http/testing'
+import { make, period } from 'server/payroll/testing'
+import { joinAs } from 'server/records/testing'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { openBilledWorks } from './testing'
+
+type Values = Record<string, unknown>
+
+describe.each(testEngines)('invoices on %s', (engine) => {
+  let test: TestServer
+  let works: Awaited<ReturnType<typeof openBilledWorks>>
+  beforeAll(async () => {
+    test = await openTestServer({}, engine)
+    works = await openBilledWorks(test)
+  })
+  afterAll(() => test.close())
+
+  let guards = 0
+  /** Somebody who is there every day, Sundays too. */
+  async function man(contractId: number, min: string, max: string, values: Values = {}) {
+    const weeklyRestPolicyItems = [{ weeklyRestPolicy: 'none' }]
+    const guard = await works.hire(`Guard ${++guards}`, { weeklyRestPolicyItems })
+    await works.allocate(guard, min, max, { contractId: [contractId], ...values })
+    return guard
+  }
+
+  it('bill a month to the last paisa', async () => {
+    const ravi = await works.hire('Ravi Kumar')
+    await works.allocate(ravi, '2026-08-01', '2026-08-31')
+    await works.holiday('2026-08-15')
+    await works.attend(ravi, '2026-08-12', { attendanceType: 'A' })
+    for (const date of ['2026-08-18', '2026-08-19', '2026-08-20']) await works.attend(ravi, date, { inTime: '0360', outTime: '0960' })
+    await works.leave(ravi, '2026-08-24T03:30:00Z', '2026-08-25T12:30:00Z')
+    expect(await works.bill('08', { contractId: [works.firstContract] })).toEqual([{ title: 'Harbour', status: 'Created' }])
+    const [invoice] = await works.invoices(works.firstContract)
+    expect(invoice).toMatchObject({
+      workingDays: 31,
+      quarter: { id: '3' },
+      invoiceType: { id: 'taxInvoice' },
+      invoiceCategory: { id: 'regular' },
+      businessLocationId: { id: 'Mumbai' },
+      cBillingState: { id: 'Maharashtra' },
+      invoiceItems: [{ attendanceDays: 23, overtimeHrs: 6, dailyRate: 700, overtimeRate: 87.5, amount: 16625, workingHrs: 8, qty: 1 }],
+      serviceCharge: 1330,
+      cgstAmt: 1615.95,
+      sgstAmt: 1615.95,
+      igstAmt: 0,
+      netPayable: 21186.9,
+    })
+  })
+
+  it('bill the record of a day once, whatever somebody is allocated for besides', async () => {
+    const contract = await works.contract()
+    const double = await man(contract, '2026-09-01', '2026-09-02')
+    const place = { contractId: [contract] }
+    await works.allocate(double, '2026-09-01', '2026-09-01', { ...place, run: { shiftCode: 'L', shiftType: 'overtime' } })
+    await works.attend(double, '2026-09-01', { ...place, inTime: '0360', outTime: '1080' })
+    await works.bill('09', { contractId: [contract] })
+    expect((await works.invoices(contract))[0].invoiceItems).toMatchObject([{ attendanceDays: 2, overtimeHrs: 4 }])
+  })
+
+  it('are numbered without a gap, and come again only after they were deleted', async () => {
+    const { boss, contract } = works
+    const contracts = [await contract(), await contract({ customerId: null }), await contract(), await contract()]
+    for (const position of [0, 1, 3]) await man(contracts[position], '2026-07-01', '2026-07-31')
+    const run = () => works.bill('07', { contractId: contracts })
+    expect(await run()).toEqual([
+      { title: `Contract ${contracts[1]}`, status: 'Not made', err: `Contract ${contracts[1]} has no customer.` },
+      { title: 'Harbour', status: 'Created', err: '' },
+      { title: 'Harbour', status: 'Nothing to bill', err: '' },
+      { title: 'Harbour', status: 'Created', err: '' },
+    ])
+    const numbers = async () => (await Promise.all(contracts.map(works.invoices))).flat().map(({ invoiceNo }) => Number(invoiceNo))
+    const [first, second] = await numbers()
+    expect(second).toBe(first + 1)
+    expect((await run()).slice(1).map(({ status }) => status)).toEqual([
+      `Invoice ${first} exists`,
+      'Nothing to bill',
+      `Invoice ${second} exists`,
+    ])
+    const [{ id }] = await boss.list('invoices', { attributes: { customFields: { contractId: [contracts[0]] } } })
+    await boss.apply('invoices', 'delete', id)
+    await run()
+    expect(await numbers()).toEqual([second + 1, second])
+  })
+
+  it('go from each GSTIN of the business to each of the customer', async () => {
+    const sites = [
+      ['Pune Mill', 'Maharashtra'],
+      ['Goa Mill', 'Goa'],
+      ['Panaji', 'Goa'],
+      ['Surat', 'Gujarat'],
+    ]
+    const mill = await make(
+      works.boss,
+      'partners',
+      {
+        locationItems: sites.map(([locationCode, state]) => ({ locationCode, state })),
+        shiftItems: sites.map(([locationCode]) => ({ locationCode, shiftCode: 'E', inTime: '0360', outTime: '0840' })),
+        gstInItems: [
+          { gstIn: '27MILL', locationCode: ['Pune Mill'], state: 'Maharashtra' },
+          { gstIn: '30MILL', state: 'Goa' },
+        ],
+      },
+      { name: 'Mill' },
+    )
+    const contract = await works.contract({
+      customerId: [mill],
+      contractItems: sites.map(([locationCode]) => ({ ...works.line, locationCode })),
+      gstInItems: [{ gstIn: '27OWN', locationCode: ['Pune Mill', 'Goa Mill', 'Panaji'] }],
+    })
+    for (const [locationCode] of sites) await man(contract, '2026-07-01', '2026-07-31', { locationCode })
+    await works.bill('07', { contractId: [contract], cgstIn: '30MILL' })
+    const parties = async () =>
+      (await works.invoices(contract)).map(({ cgstIn, cBillingState, invoiceItems, cgstAmt, igstAmt }) => [
+        cgstIn?.id,
+        cBillingState.id,
+        invoiceItems.length,
+        cgstAmt > 0,
+        igstAmt > 0,
+      ])
+    expect(await parties()).toEqual([['30MILL', 'Goa', 2, false, true]])
+    await works.bill('07', { contractId: [contract] })
+    expect(await parties()).toEqual([
+      ['30MILL', 'Goa', 2, false, true],
+      ['27MILL', 'Maharashtra', 1, true, false],
+      [undefined, 'Gujarat', 1, false, true],
+    ])
+  })
+
+  const amounts = ({ invoiceItems }: any) => invoiceItems.map(({ description, amount }: any) => [description, Number(amount.toFixed(2))])
+
+  it.each([
+    [
+      'apart',
+      {},
+      [
+        [undefined, 6451.61],
+        [undefined, 14700],
+      ],
+    ],
+    [
+      'as an escalation',
+      { showEscalation: true },
+      [
+        [undefined, 20000],
+        ['Escalation', 1151.61],
+      ],
+    ],
+    [
+      'by the day',
+      { monthlyRateSwitch: false },
+      [
+        [undefined, 6000],
+        [undefined, 14700],
+      ],
+    ],
+  ])('bill the days before a rise at the old rate: %s', async (_name, terms, expected) => {
+    const daily = { dailyRate: 700, dailyOldRate: 600 }
+    const risen = { ...works.line, from: period('2026-08-11', null).min, oldRate: 20000, ...daily }
+    const contract = await works.contract({ contractItems: [risen], ...terms })
+    const guard = await works.hire(`Guard ${++guards}`)
+    await works.allocate(guard, '2026-08-01', '2026-08-31', { contractId: [contract] })
+    // Five Sundays and a holiday.
+    for (const date of ['02', '09', '15', '16', '23', '30'])
+      await works.attend(guard, `2026-08-${date}`, { contractId: [contract], attendanceType: 'P' })
+    await works.bill('08', { contractId: [contract] })
+    expect(amounts((await works.invoices(contract))[0])).toEqual(expected)
+  })
+
+  it('bill afterwards what a rise adds to a month, once', async () => {
+    const contract = await works.contract({ contractItems: [{ ...works.line, monthlyRate: 20000 }] })
+    await man(contract, '2026-06-01', '2026-07-31')
+    const chosen = { contractId: [contract] }
+    const arrears = { ...chosen, generateArrear: true, arrearYear: '2026' }
+    await works.bill('06', chosen)
+    const rise = { from: period('2026-06-01', null).min, oldRate: 20000, monthlyRate: 21700 }
+    await works.boss.apply('contracts', 'edit', contract, { contractItems: [{ ...works.line, ...rise }] })
+    expect(await works.bill('08', { ...arrears, arrearMonth: '06' })).toEqual([{ title: 'Harbour', status: 'Created' }])
+    const [regular, arrear] = await works.invoices(contract)
+    expect(regular).toMatchObject({ totalProductsAmount: 20000 })
+    expect(arrear).toMatchObject({ invoiceCategory: { id: 'arrears' }, month: { id: '08' }, arrearMonth: { id: '06' } })
+    expect(arrear.totalProductsAmount).toBeCloseTo(1700, 8)
+    expect((await works.bill('09', { ...arrears, arrearMonth: '06' }))[0].status).toBe(`Invoice ${arrear.invoiceNo} exists`)
+    await works.bill('07', chosen)
+    expect((await works.bill('08', { ...arrears, arrearMonth: '07' }))[0].status).toBe('Nothing to bill')
+  })
+
+  it.each([
+    ['what the contract agreed', {}, [[62, 0]]],
+    ['what was entered', { invContractItems: [{ qty: 2, expectedAttendanceDays: 40, expectedOvertimeHrs: 5 }] }, [[40, 5]]],
+    ['the days of the contract', { useWorkingDays: true, invContractItems: [{ qty: 3, expectedAttendanceDays: 40 }] }, [[93, 0]]],
+  ])('bill work that was only expected: %s', async (_name, { invContractItems, ...chosen }: Values, expected) => {
+    const contract = await works.contract({ contractItems: [{ ...works.line, qty: 2 }] })
+    const place = { locationCode: 'Dock 4', designation: [works.guard] }
+    const items = (invContractItems as Values[] | undefined)?.map((item) => ({ ...place, ...item }))
+    await works.bill('07', { contractId: [contract], expectedAttendance: true, ...chosen, invContractItems: items })
+    const [{ invoiceItems }] = await works.invoices(contract)
+    expect(invoiceItems.map(({ attendanceDays, overtimeHrs }: any) => [attendanceDays, overtimeHrs])).toEqual(expected)
+  })
+
+  it('name the work that nothing was agreed for, and shifts without times', async () => {
+    const [contract, faulty] = [await works.contract(), await works.contract()]
+    const supervisor = await make(works.boss, 'products', { productSubCategory: 'worker' }, { name: 'Supervisor' })
+    await man(contract, '2026-07-01', '2026-07-31')
+    await man(contract, '2026-07-01', '2026-07-12', { designation: [supervisor] })
+    await man(faulty, '2026-07-01', '2026-07-31', { run: { shiftCode: 'N' } })
+    expect(await works.bill('07', { contractId: [contract, faulty] })).toEqual([
+      { title: 'Harbour', status: 'Not billed', err: `Contract ${contract} has no line for Supervisor at Dock 4. Not billed: 12 days.` },
+      { title: 'Harbour', status: 'Not made', err: 'Shift N has no times at Dock 4.' },
+      { title: 'Harbour', status: 'Created', err: '' },
+    ])
+    // The line comes too late for an invoice that exists.
+    const contractItems = [works.line, { ...works.line, designation: [supervisor] }]
+    await works.boss.apply('contracts', 'edit', contract, { contractItems })
+    const [{ invoiceNo }] = await works.invoices(contract)
+    expect(await works.bill('07', { contractId: [contract] })).toEqual([
+      {
+        title: 'Harbour',
+        status: 'Not billed',
+        err: `Delete invoice ${invoiceNo} to have it made anew with Supervisor at Dock 4. Not billed: 12 days.`,
+      },
+      { title: 'Harbour', status: `Invoice ${invoiceNo} exists`, err: '' },
+    ])
+  })
+
+  it('are a bill of supply where nothing is taxed', async () => {
+    const cleaner = await make(works.boss, 'products', { productSubCategory: 'worker' }, { name: 'Cleaner' })
+    const contract = await works.contract({ contractItems: [{ ...works.line, designation: [cleaner] }] })
+    await man(contract, '2026-07-01', '2026-07-31', { designation: [cleaner] })
+    await works.bill('07', { contractId: [contract] })
+    expect(await works.invoices(contract)).toMatchObject([{ invoiceType: { id: 'billOfSupply' }, totalTaxesAmount: 0 }])
+  })
+
+  it('are refused to who may not, for what is no month, and at a second press', async () => {
+    const guard = await joinAs(test, works.boss.businessId, 'Guard', ['team', 'guards'])
+    expect(await guard.apply('invoices', 'generateInvoice', null, { month: '07', year: '2026' })).toMatch(/^403 /)
+    expect(await works.bill('')).toBe('422 Choose a month and a year.')
+    const other = await test.signUp('other-firm')
+    const stranger = await make(other, 'contracts', { contractPeriod: period('2026-01-01', null) })
+    expect(await works.bill('07', { contractId: [stranger] })).toEqual([])
+    const second = await test.system.runs.inTurn(works.boss.businessId, 'invoices', () => works.bill('07'))
+    expect(second).toBe('422 Invoices are being made already.')
+  })
+})

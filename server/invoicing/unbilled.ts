@@ -1,0 +1,34 @@
+import type { RecordOf } from 'core/brxl/records'
+import { grouped } from 'core/utils/vyx-utility/grouped'
+import { roundMoney, sumOf } from 'server/payroll'
+import { hasRate } from './charges'
+import type { Work } from './work'
+
+export const linesWithSite = ({ attributes }: RecordOf<'invoices'>) =>
+  (attributes.customFields.invoiceItems ?? []).filter(({ locationCode }) => locationCode)
+
+/** Work that no invoice holds, in sentences that say what to do about it. `known` is the invoice that was made before. */
+export function unbilledIn(works: Work[], contract: RecordOf<'contracts'>, known?: RecordOf<'invoices'>): string[] {
+  const billed = known && linesWithSite(known)
+  const lacks = ({ item, locationCode, designation }: Work) => {
+    if (!item || !hasRate(item, contract)) return `Contract ${contract.id} has no ${item ? 'rate' : 'line'} for`
+    const isBilled = (line: NonNullable<typeof billed>[number]) =>
+      line.locationCode?.id === locationCode && line.designation?.[0]?.id === designation.id
+    return billed?.length && !billed.some(isBilled) ? `Delete invoice ${numberOf(known!)} to have it made anew with` : undefined
+  }
+  const places = grouped(works, (work) => {
+    const lack = lacks(work)
+    return lack && `${lack} ${work.designation.name ?? work.designation.id} at ${work.locationCode}`
+  })
+  places.delete(undefined)
+  return [...places].map(([sentence, own]) => {
+    const days = roundMoney(sumOf(own, (work) => work.days))
+    const hours = roundMoney(sumOf(own, ({ overtimeHrs }) => overtimeHrs))
+    const amounts = [days && counted(days, 'day'), hours && counted(hours, 'overtime hour')].filter(Boolean)
+    return `${sentence}. Not billed: ${amounts.join(', ')}.`
+  })
+}
+
+export const numberOf = ({ id, attributes }: RecordOf<'invoices'>) => attributes.customFields.invoiceNo ?? id
+
+const counted = (count: number, unit: string) => `${count} ${unit}${count === 1 ? '' : 's'}`
