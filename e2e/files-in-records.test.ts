@@ -39,7 +39,7 @@ test('files are attached to a record and its lines, and one that is too large st
   await attach(page, 'papers', [text('scan.txt', 'first'), text('scan.txt', 'second'), picture])
   await field(page, 'proofs').getByRole('button', { name: '+ Add' }).click()
   await attach(page, 'scan', [text('ticket.txt')])
-  await press(page, 'SAVE')
+  await press(page, 'Done')
   await press(page, 'Save')
   await expect(rows(page)).toContainText('Ravi')
 
@@ -86,7 +86,6 @@ test('a logo is uploaded where it is picked, and is printed also after it has le
   await onTop(page).getByRole('button', { name: 'New Media' }).first().click()
   await attach(page, 'mediaFileAttached', picture)
   await press(page, 'Save')
-  await rows(page).filter({ hasText: 'रसीद.png' }).click()
   await expect(field(page, 'logo')).toContainText('रसीद.png')
   await press(page, 'Save')
   await expect(onTop(page).getByText('My Profile')).toBeVisible()

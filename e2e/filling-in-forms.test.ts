@@ -9,7 +9,7 @@ const choose = (page: Page, id: string, option: string) => field(page, id).locat
 async function addLine(page: Page, id: string, enter: () => Promise<unknown>) {
   await field(page, id).getByRole('button', { name: '+ Add' }).click()
   await enter()
-  await press(page, 'SAVE')
+  await press(page, 'Done')
 }
 
 /** What the browser posts to run transactions, from now on. */
@@ -53,12 +53,12 @@ test('a contract offers the sites of its customer, and for each its own shifts',
     await expect(shifts).toHaveText(['--Select--', 'Day'])
     await expect(field(page, 'shiftCode').getByRole('combobox')).toHaveValue('')
     await choose(page, 'shiftCode', 'Day')
-    // The folder of what is deployed is still empty. It can be begun here.
+    // What is missing is made from its picker, and comes back picked.
     await field(page, 'designation').getByRole('button').click()
     await press(page, 'New Products')
     await fill(page, 'Name', 'Guard')
     await press(page, 'Save')
-    await rows(page).filter({ hasText: 'Guard' }).click()
+    await expect(field(page, 'designation')).toContainText('Guard')
     await fill(page, 'Qty', '3')
     await fill(page, 'Monthly Rate', '18000')
   })
@@ -122,7 +122,7 @@ test('an order begins with picked products, and its lines follow every change', 
   await rows(page).click()
   await lines(page, 'orderItems').first().click()
   await fill(page, 'Qty', '5')
-  await press(page, 'SAVE')
+  await press(page, 'Done')
   await lines(page, 'orderItems').nth(1).getByRole('button', { name: 'Remove' }).click()
   await addLine(page, 'orderItems', async () => {
     await pick(page, 'productId', 'Uniform')
@@ -232,7 +232,7 @@ test('who may only view a record finds nothing that changes it', async ({ page, 
   const mill = await create(ask, 'partners', 'Mill', { groups: ['customers'], locationItems: [{ locationCode: 'Gate' }], pfDeduct: true })
   const posted = transactions(page)
   let session = ''
-  page.on('request', async (request) => (session = (await request.headerValue('x-odbsessid')) ?? session))
+  page.on('request', async (request) => (session = (await request.headerValue('x-odbsessid').catch(() => null)) ?? session))
   await openFolder(page, { ...firm, admin: 'ravi' }, 'Partners')
   await onTop(page).getByRole('main').getByRole('button', { name: 'Partners', exact: true }).click()
   await rows(page).click()

@@ -119,6 +119,7 @@ test('an answer that comes late leaves the page alone on which the user is by th
   await page.waitForTimeout(500)
   await expect(onTop(page).getByLabel('Name', { exact: true })).toHaveValue('Winter')
   await page.goBack()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click()
 
   await rows(page).click()
   await slowly('**/txn/apply')

@@ -87,7 +87,7 @@ test('a month is paid and billed to the last paisa', async ({ page, system }) =>
   const days = onTop(page).getByLabel('Expected Attendance Days')
   await days.selectText()
   await page.keyboard.type('15')
-  await press(page, 'SAVE')
+  await press(page, 'Done')
   await expect(lines(page, 'invContractItems')).toContainText('15.00')
   await press(page, 'Ok')
   await expect(result).toContainText('1 created')

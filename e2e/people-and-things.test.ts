@@ -7,7 +7,7 @@ const type = (page: Page, label: string, text: string) => onTop(page).getByLabel
 const row = (page: Page, text: string) => rows(page).filter({ hasText: text })
 
 async function openContacts(page: Page) {
-  await page.getByRole('button', { name: 'Settings' }).last().click()
+  await page.getByRole('button', { name: 'Settings', exact: true }).last().click()
   await page.getByRole('menuitem', { name: 'Settings' }).click()
   await press(page, 'Contacts')
 }
@@ -75,6 +75,7 @@ test('a device is issued, and two products are published together', async ({ pag
   expect(await readMessage(page)).toContain('already used')
   await expect(onTop(page).getByLabel('Name', { exact: true })).toHaveValue('Van')
   await onTop(page).getByRole('button', { name: 'Back' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click()
   await expect(rows(page)).toHaveCount(1)
 
   await onTop(page).getByRole('button', { name: 'Back' }).click()
@@ -121,7 +122,7 @@ test('a member is invited by his number, and two firms become partners by a code
   await page.evaluate(() => localStorage.clear())
   await page.goto('/')
   await signIn(page, partner)
-  await page.getByRole('button', { name: 'Settings' }).last().click()
+  await page.getByRole('button', { name: 'Settings', exact: true }).last().click()
   await page.getByRole('menuitem', { name: 'Settings' }).click()
   await press(page, 'Business Partnership')
   await type(page, 'Partnership Code', code)

@@ -88,7 +88,7 @@ test('an administrator makes a folder of his own, and a record in it reads the s
   await pick(page, 'who', 'Ravi')
   await field(page, 'items').getByRole('button', { name: '+ Add' }).click()
   await type(page, 'Qty', '12')
-  await press(page, 'SAVE')
+  await press(page, 'Done')
   await press(page, 'Save')
   await page.reload()
   await rows(page).filter({ hasText: 'First' }).click()

@@ -27,7 +27,7 @@ test('dates are stored as they are typed, and found again', async ({ page, syste
   await box(page, 'birthDate').focus()
   await page.keyboard.type('1109')
   await press(page, 'Save')
-  expect(await readMessage(page)).toContain('Birth Date is not complete.')
+  expect(await readMessage(page)).toBe('Birth Date: enter day, month and year.')
   await typeDate(box(page, 'birthDate'), '1987-11-09')
   await typeDate(box(page, 'period', 'min'), '2028-02-28')
   await typeDate(box(page, 'period', 'max'), '2028-03-01')

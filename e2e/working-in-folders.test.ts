@@ -91,7 +91,7 @@ test('a save whose answer is lost, or that is pressed twice, makes one record', 
     await route.abort()
   })
   await save.click()
-  expect(await readMessage(page)).toBe('No network connection')
+  expect(await readMessage(page)).toBe('No network connection\nNothing is lost: try again when you are back.')
   await expect(name).toHaveValue('Diwali')
   await page.unroute('**/txn/apply')
   await name.fill('Diwali and Puja')
@@ -218,7 +218,7 @@ test('a marker on the map stays when other values are saved', async ({ page, sys
   await lines(page, 'locationItems').click()
   await expect(field(page, 'location')).toContainText('Main gate')
   await onTop(page).getByLabel('City').fill('Pune')
-  await press(page, 'SAVE')
+  await press(page, 'Done')
   await press(page, 'Save')
   await expect(rows(page)).toContainText('1 Location')
   const [{ attributes }] = (await firm.ask('/txn/list', { filters: { doctypeId: 'partners' } })).result

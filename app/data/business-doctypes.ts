@@ -20,6 +20,8 @@ export type BusinessDoctypes = BoundDoctypes &
     compiledFolder(doctypeId: string, selTxn?: string): CompiledFolder
     /** What is wrong with a rule that somebody writes for these folders, or null. */
     expressionProblem: ReturnType<typeof expressionProblem>
+    /** The clock of the business. */
+    timezone?: string
   }
 
 /** `run({ row, doctypeId })({ expr })`: the business context is there already. */
@@ -45,6 +47,7 @@ export function createBusinessDoctypes(deployment?: Deployment): (args: DoctypeA
       },
       compiledFolder: compiledFolder(library, args),
       expressionProblem: expressionProblem(library, args),
+      timezone: args.env?.timezone,
     }
   }
 }

@@ -11,6 +11,9 @@ export interface MenuEntry {
   params: MenuParams
 }
 
+/** What takes records away for good. */
+export const isDelete = ({ id, params }: { id?: string; params?: MenuParams }) => (id ?? params?.txnId) === 'delete'
+
 export interface MenuParams {
   id?: string
   txnId?: string

@@ -7,6 +7,7 @@ import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { reactive, ref, shallowRef, toRaw } from 'vue'
+import { namePicked, narrowings } from './narrowing'
 
 /** With what a folder's list is opened. */
 export interface ListOptions {
@@ -48,6 +49,8 @@ export function createListView(
   const ofLink: FilterValues = isLink ? conditions() : options.origDoctypeId ? { brixel: values.brixel } : {}
   const tab = shallowRef(chosenTab())
 
+  namePicked(folder, values)
+
   return {
     /** Each tab has its rows under a name of its own. */
     get name() {
@@ -66,6 +69,13 @@ export function createListView(
     },
     values,
     search,
+    /** What the list leaves out. The link to the folder says its part itself, and so does a search box. */
+    narrowings: (hasSearchBox: boolean) => entered().filter(({ path }) => !hasSearchBox || !search || path !== fieldPath(search)),
+    /** Takes back one of them, or everything that somebody entered. */
+    widen(path?: string) {
+      for (const each of path ? [path] : entered().map((part) => part.path)) vyxUtility.deleteObjectByPath(values, each)
+      applyFilter()
+    },
     get queryName() {
       return queryName.value
     },
@@ -96,11 +106,19 @@ export function createListView(
     apply,
     keepValues,
     /** Shows other values under the folder's own name. */
-    applyFilter() {
-      queryName.value = undefined
-      apply()
-    },
+    applyFilter,
     close: () => names.forEach((name) => folder.giveListName(name)),
+  }
+
+  function entered() {
+    void applied.value
+    const ruleName = queryName.value ?? (values.title as string | undefined)
+    return narrowings(folder, values, conditions(), ofLink, ruleName).filter(({ path }) => !isScope(path))
+  }
+
+  function applyFilter() {
+    queryName.value = undefined
+    apply()
   }
 
   function apply() {
@@ -164,7 +182,8 @@ const searchKeys: Record<string, string> = {
   media: 'name',
 }
 
-function searchField(folder: Folder): FieldDef | undefined {
+/** By which a folder's records are found. */
+export function searchField(folder: Folder): FieldDef | undefined {
   const fields = folder.filters()
   const key = folder.kind.searchField ?? searchKeys[folder.ref.doctypeId] ?? 'id'
   return fields.find(({ id }) => id === key) ?? fields[0]

@@ -2,6 +2,7 @@ import { inFolder } from 'app/data/folder-ref'
 import type { Folder } from 'app/data/folder-service'
 import type { Row } from 'app/data/vyx-rowset'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { escapeHtml } from 'core/utils/vyx-template'
 
 /** What a transaction is run on: a record, or several with a list of their ids. */
 export interface TxnTarget {
@@ -35,18 +36,19 @@ export interface GroupsOptions {
   deleteTxn: string
 }
 
-/** Opens the page of a transaction, or applies it at once when there is nothing to ask. */
+/** Opens the page of a transaction, or applies it at once when there is nothing to ask. False when it was not run after all. */
 export async function runTransaction(
   folder: Folder,
   txn: { id: string; label?: string },
   row: TxnTarget,
   { done, open = 'push' }: { done?: (rows: Row[]) => unknown; open?: 'push' | 'replace' } = {},
-): Promise<void> {
+): Promise<boolean> {
   const { dialogs, loader, navigator } = folder.services
   const { doctypeId, businessId: targetBusinessId } = folder.ref
   if (txn.id === 'addGroup') {
     const groups = { groupsListColName: 'groups', addTxn: 'addGroup', deleteTxn: 'deleteGroup' }
-    return navigator.push('partials/groups-assignment.html', { ...inFolder(folder.ref), row, ...groups })
+    await navigator.push('partials/groups-assignment.html', { ...inFolder(folder.ref), row, ...groups })
+    return true
   }
   const screen = folder.screenOf(txn.id)
   if (screen && (screen !== inputPage || asksForInput(folder, txn.id))) {
@@ -58,15 +60,25 @@ export async function runTransaction(
       ...(targetBusinessId && { targetBusinessId }),
       done,
     }
-    return navigator[open](screen, { ...options })
+    await navigator[open](screen, { ...options })
+    return true
   }
+  if (txn.id === 'delete' && !(await mayDelete(folder, row))) return false
   try {
     const rows = await loader.during(folder.applyTransaction({ txnId: txn.id, id: row.id, userInput: { id: row.id } }))
     await done?.(rows)
+    return true
   } catch (failure) {
     console.error('error during processing txn', failure)
     await dialogs.showAlert(failure as Error)
+    return false
   }
+}
+
+/** There is no way back, so whoever deletes several records reads how many. */
+async function mayDelete({ label, services }: Folder, { id }: TxnTarget): Promise<boolean> {
+  if (!Array.isArray(id) || id.length < 2) return true
+  return services.dialogs.showConfirm({ message: `Are you sure you want to delete ${id.length} ${escapeHtml(label)} ?` })
 }
 
 function asksForInput(folder: Folder, txnId: string): boolean {

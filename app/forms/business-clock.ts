@@ -19,6 +19,15 @@ export function toBox(type: string, value: unknown, timezone?: string): string {
 /** While a year is typed it is 2, 20 and 202. A box that is given less than four digits empties itself. */
 const withFullYear = (text: string) => text.replace(/^\d+(?=-)/, (year) => year.padStart(4, '0'))
 
+/** Years have four digits, so that after the last one the cursor goes on to the time. */
+export const lastDay = (type: string) => ({ date: '9999-12-31', 'datetime-local': '9999-12-31T23:59' })[type]
+
+/** "Thu, 4 Mar 2027" for a box with a day: by the browser's language, 03/04 can be two days. Nothing while its year is being typed. */
+export function dayInWords(type: string, value: unknown, timezone?: string): string {
+  const isDay = (type === 'date' || type === 'datetime-local') && !toBox(type, value, timezone).startsWith('0')
+  return isDay ? formatBusinessDate(value, 'ddd, d MMM yyyy', timezone) : ''
+}
+
 /** The instant at which the business clock shows what the box shows. Null for an empty box. */
 export function fromBox(type: string, text: string, timezone?: string): string | null {
   const reading = readingOf(type, text)

@@ -1,5 +1,5 @@
 /** What new records start with, in the form in which the field's control would store it. */
-import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { type FieldDef, startValue } from 'core/lib/vyx-doctypes'
 import { chosenOptions, firstOption, givenOptions } from 'core/utils/vyx-template/options'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
@@ -9,11 +9,11 @@ import { isSheet, typeOf } from './field-list'
  * Writes the defaults of fields that have no value. A null is a value: somebody left the field empty. What lies on a sheet
  * gets its defaults when the sheet is opened, or else when the record is saved.
  */
-export function fillDefaults(fields: FieldDef[], record: object): void {
+export function fillDefaults(fields: FieldDef[], record: object, timezone?: string): void {
   for (const field of fields) {
     if (isSheet(field) || typeOf(field) === 'link') continue
     const before = vyxUtility.getObjectValueByKey(record, fieldPath(field))
-    const value = (defaultOf[typeOf(field)] ?? plainDefault)(field, before)
+    const value = (defaultOf[typeOf(field)] ?? plainDefault)({ ...field, defaults: startValue(field, timezone) }, before)
     if (value !== undefined && value !== before) vyxUtility.setObjectValueByKey(record, fieldPath(field), value)
   }
 }

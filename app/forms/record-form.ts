@@ -40,6 +40,8 @@ export interface RecordForm {
   isLocked(field: FieldDef): boolean
   /** For a control that judges its value itself: a sentence stands against a save. Answers how to take the check away. */
   addCheck(field: FieldDef, problemOf: () => string | null): () => void
+  /** Whether a calculation has put another value in the place of what was typed. */
+  isReplaced(path: string): boolean
   /** The same record seen by a sheet, a line or another page, with fields of its own. */
   part(path: string, fields: FieldDef[], options?: PartOptions): FormPart
   /** What a save sends: of a new record everything, else a nested record of what changed. */
@@ -55,6 +57,8 @@ export interface RecordForm {
 }
 
 export interface FormPart extends RecordForm {
+  /** Whether the user has entered anything since the part was opened. */
+  hasChanges(): boolean
   /** Takes back every change since the part was opened; an added line goes. */
   undo(): void
   /** The same, to begin anew. */
@@ -121,6 +125,7 @@ const leftOutOfFilters = ['expr', 'readonlyExpr', 'validExpr']
 export function createRecordForm(options: FormOptions): RecordForm {
   const { folder, context = 'edit', query = 'fields', overrideFields } = options
   const doctypeId = folder?.ref.doctypeId ?? ''
+  const timezone = folder?.doctypes.timezone
   const { isNew = context === 'create' } = options
   const standsForSeveral = Array.isArray(options.row?.id)
   const asksOnce = folder && folder.doctypes.getDocTemplateId(doctypeId) === 'tracking' && fixedQueries.includes(query)
@@ -133,6 +138,8 @@ export function createRecordForm(options: FormOptions): RecordForm {
 
   /** Where the user has entered something, with the number of the edit. */
   let written = new Map<string, number>()
+  /** The plain values that were typed, by their place. */
+  const typed = new Map<string, unknown>()
   let definitions: FieldDef[] | undefined
   let compiled: CompiledFields = {}
   /** What changed since the fields were last asked for. */
@@ -169,6 +176,10 @@ export function createRecordForm(options: FormOptions): RecordForm {
       settle,
       recalculate,
       isLocked: (field) => isLocked || context === 'view' || field.readonly === true || field.disabled === true || isStoredId(field),
+      isReplaced(path) {
+        void revision.value
+        return typed.has(path) && String(vyxUtility.getObjectValueByKey(plain, path) ?? '') !== String(typed.get(path) ?? '')
+      },
       addCheck(field, problemOf) {
         const check = () => {
           const problem = problemOf()
@@ -205,7 +216,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
     if (!isNew || !folder) return vyxUtility.clone(row)
     const given = vyxUtility.clone(row)
     const own = completeFields(askFields(given))
-    fillDefaults(own, given)
+    fillDefaults(own, given, timezone)
     return newRecord(
       own.map((field) => ({ ...field, defaults: null })),
       given,
@@ -216,6 +227,8 @@ export function createRecordForm(options: FormOptions): RecordForm {
     lastEdits[`result.${path}`] = { oldValue: vyxUtility.getObjectValueByKey(plain, path), newValue: value }
     put(record, path, toRaw(value))
     written.set(path, ++writes.value)
+    if (typeof value === 'object') typed.delete(path)
+    else typed.set(path, value)
     signals.check()
     if (!isTyping) schedule()
   }
@@ -271,7 +284,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
     definitions = linksFirst(completeFields(askFields(plain)))
     // A field that has just come up, because another one was filled in.
     const further = definitions.filter((field) => !known.has(fieldPath(field)))
-    if (isNew) fillDefaults(further, plain)
+    if (isNew) fillDefaults(further, plain, timezone)
   }
 
   function compile(doctypes: BusinessDoctypes, latest: FieldDef[]): CompiledFields {
@@ -296,14 +309,17 @@ export function createRecordForm(options: FormOptions): RecordForm {
     const line = lineAt(path)
     const shown = line ? shallowReactive<FieldDef[]>([]) : given
     const own = { before, follow: () => line && followFields(shown, lineFields(line, given)) }
+    let opened = 0
     const begin = () => {
       if (line && isAdded) addLine(line, given)
-      else if (!line && isNew && !isLocked) fillDefaults(withSheets(given), plain)
+      else if (!line && isNew && !isLocked) fillDefaults(withSheets(given), plain, timezone)
       recalculate()
+      opened = writes.value
     }
     parts.add(own)
     begin()
     return Object.assign(view(shown, isLocked, keepsChanges), {
+      hasChanges: () => [...written.values()].some((number) => number > opened),
       clear() {
         const others = openFields(fields).filter((field) => !['id', 'type'].includes(fieldPath(field)))
         for (const each of others) {
@@ -329,6 +345,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
 
   function takeBack(before: State) {
     refill(before.record)
+    typed.clear()
     written = new Map(before.written)
   }
 
@@ -337,6 +354,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
     fillDefaults(
       columns.map((column) => ({ ...column, path: column.id })),
       line,
+      timezone,
     )
     const lines = vyxUtility.getObjectValueByKey<Row[]>(plain, listPath)
     write(listPath, [...(lines ?? []), line])
@@ -372,7 +390,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
   }
 
   async function save(form: RecordForm, keepsChanges?: boolean) {
-    if (isNew && !keepsChanges) fillDefaults(withSheets(fields.filter(isSheet)), plain)
+    if (isNew && !keepsChanges) fillDefaults(withSheets(fields.filter(isSheet)), plain, timezone)
     const faults = form.faults()
     if (faults.length > 0) throw new InvalidForm(faults)
     if (keepsChanges) return undefined
@@ -388,6 +406,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
   }
 
   function takeOver(row: Row) {
+    typed.clear()
     baseline = vyxUtility.clone(row)
     refill(mixed(row, { record: plain, written }))
     for (const { before } of parts) before.record = mixed(row, before)

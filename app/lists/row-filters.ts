@@ -16,6 +16,9 @@ const programs: Record<string, string> = {
   printTemplate: 'printPreviewTemplate',
 }
 
+/** What tells two records with the same name apart, as far as their folder has it. */
+const distinctions = ['mobile', 'designation', 'customerId', 'contractPeriod', 'employeeId', 'state']
+
 const json = /^\s*(\[\s*[[{"]|\{\s*")/
 
 export function createRowFilters(folder: Folder): Record<string, Filter> {
@@ -30,6 +33,12 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
   return {
     ...createFilters(services),
     vyxHeading: (row: Row) => row.name || headingOf(row)?.text,
+    vyxApart: (row: Row) =>
+      distinctions
+        .map((id) => fields.get(id))
+        .map((field) => field && textOf(field, getObjectValueByKey(row, fieldPath(field))))
+        .filter(Boolean)
+        .join(', '),
     vyxField(value, id: string, row: Row) {
       const field = fields.get(id)
       const isHeading = !row.name && headingOf(row)?.field === field

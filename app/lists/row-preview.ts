@@ -48,8 +48,7 @@ const withPlainNames = (card: string) =>
 export const rowTemplates: Record<string, string> = {
   'partials/tracking-row.html': `<div class="tracking-row" vyx-tap="rowClickHandler(row, props)">
   <b>{{ (row.type == "employees" && row.attributes.customFields.employeeName || row.name) | vyxTruncate:30 }}</b>
-  <small>[{{ row.id }}]&nbsp; {{ row.createdByUserName }}</small>
-  <small>{{ row.txnDate | date:"dd-MM-yyyy @ h:mma" }}</small>
+  <small>[{{ row.id }}]&nbsp; {{ row | vyxApart }}</small>
 </div>`,
   'partials/groups-row.html': `<div class="kind-row"><b>{{ row.name }}</b> <small>{{ row.id }}</small></div>`,
   'partials/devices-row.html': `<div class="kind-row">

@@ -66,8 +66,15 @@ function listenForGestures(element: HTMLElement, { tap, hold, doubletap }: Gestu
     if (start && Math.hypot(event.clientX - start.clientX, event.clientY - start.clientY) > restRadius) letGo()
   })
   for (const name of ['pointerup', 'pointercancel', 'pointerleave'] as const) listen(name, letGo)
-  // A phone would open its own menu on top of what the hold shows.
-  if (hold) listen('contextmenu', (event) => wasHeld && event.preventDefault())
+  // The right mouse button does the same. A phone would open its own menu on top of what the hold shows.
+  if (hold)
+    listen('contextmenu', (event) => {
+      if (isLink(event.target as Element)) return
+      event.preventDefault()
+      letGo()
+      if (!wasHeld) hold(event)
+      wasHeld = true
+    })
 
   return () => {
     letGo()

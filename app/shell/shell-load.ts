@@ -12,7 +12,7 @@ export interface ShellLoad {
   loadVyxShell(row?: SessionRow): Promise<void>
   /** Starts the app again after the user's business has changed. */
   reloadVyxShell(): Promise<void>
-  /** Signs out. Without the server the user stays signed in and is told why. */
+  /** Signs out, unless a page with unsaved work has to stay. Without the server the user stays signed in and is told why. */
   logout(): Promise<void>
 }
 
@@ -37,6 +37,7 @@ export function createShellLoad(services: Services): ShellLoad {
       restart()
     },
     async logout() {
+      if (!(await navigator.mayEnd())) return
       try {
         await loader.during(session.logout())
       } catch (failure) {

@@ -48,6 +48,15 @@ describe('a new record', () => {
     expect(await boss.list('allocation', { customerId: [port] })).toMatchObject([{ id: made.id }])
   })
 
+  it('of invoices is of this month, with the taxes of today', async () => {
+    const [guard] = await store(test, boss.businessId, 'products', [{ name: 'Guard', customFields: { taxable: true, gst: 18 } }])
+    const invoiceItems = [{ designation: [guard], dailyRate: 1000, attendanceDays: 10 }]
+    const made = await create('invoices', { invoiceItems })
+    const now = new Date(Date.now() + 5.5 * 3_600_000).toISOString()
+    expect([made.year.id, made.month.id]).toEqual([now.slice(0, 4), now.slice(5, 7)])
+    expect(made).toMatchObject({ gstAmt: 1800, serviceTax: 0, kkCess: 0, invoiceAmount: 11800 })
+  })
+
   it('of invoices is billed from the state of its location', async () => {
     const locationItems = [
       { locationCode: 'north', state: 'Goa' },

@@ -41,7 +41,7 @@ export function formFields({ system, folder, txnId }: RecordRun, record?: Stored
 /** Gives fields that nobody has filled their defaults. */
 export async function withDefaults(txn: RecordRun, row: RecordRow, fields: FieldDef[], posted: ReadonlySet<string>): Promise<RecordRow> {
   const open = fields.filter((field) => !posted.has(fieldId(field)))
-  const record = newRecord(open, await wholeRecord(txn, row)) as StoredRecord
+  const record = newRecord(open, await wholeRecord(txn, row), txn.folder.args.env?.timezone) as StoredRecord
   return withValues(txn, row, record, open)
 }
 

@@ -56,7 +56,7 @@ export function createFolderEntries(services: Services): FolderEntries {
   }
 
   function getFolderIconPath(folderId: string | number, targetBusinessId?: number): string {
-    const iconPath = getFolderById(folderId, targetBusinessId)?.iconPath || 'default.png'
+    const iconPath = getFolderById(folderId, targetBusinessId)?.iconPath || `${folderId}.png`
     return iconPath.startsWith(iconFolder) ? iconPath : iconFolder + iconPath
   }
 

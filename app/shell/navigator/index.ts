@@ -44,6 +44,8 @@ export interface Navigator {
   goTo(breadcrumb: ViewState): Promise<void>
   /** Makes an open page a step of the way; pages ask for it through `usePage({ record: true })`. */
   record(page: OpenPage): void
+  /** Asks all open pages, for whoever ends the app. False when one has to stay. */
+  mayEnd(): Promise<boolean>
   isOpen(page: OpenPage): boolean
   /** Closes this page, also under others. Pages ask for this and the next through `usePage()`. */
   close(page: OpenPage): Promise<void>
@@ -62,6 +64,8 @@ export interface Navigator {
   canGoBack(page?: OpenPage): boolean
   /** What the home screen shows. */
   readonly tiles: FolderEntry[]
+  /** What the page on top shows. */
+  readonly title: string | undefined
   /** Name of the container that the home screen shows; none where nothing lies before it. */
   readonly containerLabel: string | undefined
 }
@@ -117,6 +121,11 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
     restore: () => restore(),
     goTo,
     record,
+    mayEnd: () =>
+      inTurn(() => askToLeave(pages)).then(
+        () => true,
+        () => false,
+      ),
     isOpen: (page) => pages.includes(page),
     close: (page) => move(() => close(page)),
     replacePage,
@@ -137,6 +146,9 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
     canGoBack: (page = pages.at(-1)!) => depthOf(pages.indexOf(page)) > 0,
     get tiles() {
       return tiles.value
+    },
+    get title() {
+      return pages.at(-1)?.title
     },
     get containerLabel() {
       return depthOf(0) > 0 ? containers.value.at(-1)?.pageOptions.label : undefined

@@ -14,6 +14,8 @@ export interface OpenPage {
   viewState?: ViewState
   /** Comes when the page is shown for the first time; its place on the screen may be there before. */
   component?: Component
+  /** What the page shows, for the browser's tab and history. */
+  title?: string
   /** The page's own back control, when it has one. */
   leave?: () => unknown
   /** Called when the page has come to rest on the screen. */

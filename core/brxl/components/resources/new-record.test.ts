@@ -1,5 +1,7 @@
-import { newRecord } from 'core/lib/vyx-doctypes'
-import { expect, it } from 'vitest'
+import { newRecord, startValue } from 'core/lib/vyx-doctypes'
+import { afterEach, expect, it, vi } from 'vitest'
+
+afterEach(() => vi.useRealTimers())
 
 it('has the places that texts write into, and the defaults of what is not given', () => {
   const kinds = ['a']
@@ -17,4 +19,18 @@ it('has the places that texts write into, and the defaults of what is not given'
   expect(record).toEqual({ name: null, code: null, attributes: { customFields: { city: null, kinds: ['a'], active: false } } })
   expect((record.attributes as { customFields: typeof record }).customFields.kinds).not.toBe(kinds)
   expect(newRecord([])).toEqual({ attributes: { customFields: {} } })
+})
+
+it.each([
+  ['month', '01', '04'],
+  ['arrearMonth', '12', '04'],
+  ['year', '2017', '2027'],
+  // Somebody has chosen these.
+  ['year', '2020', '2020'],
+  ['month', '07', '07'],
+  ['rounds', '12', '12'],
+])('a choice from the list "%s" that starts with %s begins with %s', (id, defaults, expected) => {
+  // In India April has begun.
+  vi.setSystemTime('2027-03-31T19:00:00Z')
+  expect(startValue({ source: { id }, defaults }, '+05:30')).toBe(expected)
 })

@@ -1,0 +1,181 @@
+import type { Page } from '@playwright/test'
+import { chooseAction, configure, create, field, lines, openFolder, press, rows, settingsOf, typeDate } from './folders'
+import { type Ask, makeFirm, onTop, readMessage, tile } from './people'
+import { expect, test } from './system'
+
+const question = (page: Page) => page.getByRole('alertdialog')
+const answer = (page: Page, name: string) => question(page).getByRole('button', { name, exact: true }).click()
+const stored = async (ask: Ask, doctypeId: string) => (await ask('/txn/list', { filters: { doctypeId } })).result
+
+test('a half-typed date is refused with its name, and stored as soon as it is whole', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await openFolder(page, firm, 'Attendance', 'Leaves')
+  await chooseAction(page, 'New Leaves')
+  const box = (end: string) => onTop(page).locator(`[name="leavePeriod.${end}"]`)
+  await box('min').focus()
+  await page.keyboard.type('01082027')
+  await press(page, 'Save')
+  expect(await readMessage(page)).toBe('Leave Period: enter day, month, year and time.')
+  await expect(box('min')).toBeFocused()
+  await press(page, 'Back')
+  await expect(question(page)).toContainText('Do you want to save your changes ?')
+  await page.keyboard.press('Escape')
+  await typeDate(box('min'), '2027-01-08')
+  await page.keyboard.type('0900AM')
+  await box('max').focus()
+  await page.keyboard.type('0109')
+  await press(page, 'Save')
+  await readMessage(page)
+  await expect(box('max')).toBeFocused()
+  await typeDate(box('max'), '2027-01-09')
+  await page.keyboard.type('0600PM')
+  await expect(field(page, 'leavePeriod')).toContainText('Fri, 8 Jan 2027 – Sat, 9 Jan 2027')
+  await press(page, 'Save')
+  await expect(rows(page)).toHaveCount(1)
+  const [{ attributes }] = await stored(firm.ask, 'leaves')
+  expect(attributes.customFields.leavePeriod).toEqual({ min: '2027-01-08T03:30:00.000Z', max: '2027-01-09T12:30:00.000Z' })
+})
+
+test('whoever leaves a form is asked, by whichever way', async ({ page, system, isMobile }) => {
+  test.setTimeout(90_000)
+  const firm = await makeFirm(system)
+  await openFolder(page, firm, 'Partners', 'Customers')
+  await chooseAction(page, 'New Partners')
+  await expect(onTop(page).getByLabel('Name', { exact: true })).toBeVisible()
+  await press(page, 'Back')
+  await expect(rows(page)).toHaveCount(0)
+
+  await chooseAction(page, 'New Partners')
+  await onTop(page).getByLabel('Name', { exact: true }).pressSequentially('Mill')
+  await field(page, 'locationItems').getByRole('button', { name: '+ Add' }).click()
+  await press(page, 'Back')
+  await expect(lines(page, 'locationItems')).toHaveCount(0)
+  await field(page, 'locationItems').getByRole('button', { name: '+ Add' }).click()
+  await onTop(page).getByLabel('Location Code').pressSequentially('Gate')
+  // Whoever means to keep the site by going back keeps it.
+  await press(page, 'Back')
+  await answer(page, 'Save')
+  await expect(lines(page, 'locationItems')).toContainText('Gate')
+
+  const ways = {
+    back: () => press(page, 'Back'),
+    browser: () => page.goBack(),
+    ...(!isMobile && { breadcrumb: () => onTop(page).getByRole('navigation').getByRole('button', { name: 'Home' }).click() }),
+  }
+  for (const leave of Object.values(ways)) {
+    await leave()
+    await expect(question(page)).toContainText('Do you want to save your changes ?')
+    await page.keyboard.press('Escape')
+    await expect(question(page)).toBeHidden()
+    await expect(onTop(page).getByLabel('Name', { exact: true })).toHaveValue('Mill')
+    await expect(lines(page, 'locationItems')).toContainText('Gate')
+  }
+  const asked = new Promise((resolve) =>
+    page.once('dialog', async (dialog) => {
+      resolve(dialog.type())
+      await dialog.dismiss()
+    }),
+  )
+  page.reload().catch(() => {})
+  expect(await asked).toBe('beforeunload')
+
+  await press(page, 'Back')
+  await answer(page, 'Discard')
+  await expect(onTop(page)).toContainText('There are no Customers yet.')
+  expect(await stored(firm.ask, 'partners')).toEqual([])
+
+  await chooseAction(page, 'New Partners')
+  await onTop(page).getByLabel('Name', { exact: true }).pressSequentially('Port')
+  await press(page, 'Back')
+  await answer(page, 'Save')
+  await expect(page.getByText(/^\[\d+\] Port is saved\.$/)).toBeVisible()
+  await expect(rows(page)).toContainText('Port')
+  expect(await stored(firm.ask, 'partners')).toHaveLength(1)
+})
+
+test('several records are deleted after a question, one at once', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  for (const name of ['One', 'Two', 'Three', 'Four', 'Five']) await create(firm.ask, 'leaves', name)
+  await openFolder(page, firm, 'Attendance', 'Leaves')
+  await onTop(page).getByRole('button', { name: 'Select several' }).click()
+  for (const name of ['One', 'Two', 'Three', 'Four']) await rows(page).filter({ hasText: name }).click()
+  await chooseAction(page, 'Delete')
+  await expect(question(page)).toContainText('Are you sure you want to delete 4 Leaves ?')
+  await page.keyboard.press('Escape')
+  await expect(onTop(page)).toContainText('4 selected')
+  await expect(rows(page)).toHaveCount(5)
+  await chooseAction(page, 'Delete')
+  await answer(page, 'OK')
+  await expect(rows(page)).toHaveCount(1)
+  await rows(page).click()
+  await chooseAction(page, 'Delete')
+  await expect(onTop(page)).toContainText('There are no Leaves yet.')
+})
+
+test('a list says what it leaves out, and people are found by keys', async ({ page, system }) => {
+  test.setTimeout(90_000)
+  const firm = await makeFirm(system)
+  const { ask } = firm
+  for (const [name, group, city] of [
+    ['Anita', 'team', 'Pune'],
+    ['Anil', 'guards', 'Pune'],
+    ['Ravi', 'guards', 'Goa'],
+    ['Mina', 'sales', 'Pune'],
+  ])
+    await create(ask, 'employees', `${name}1`, { employeeName: name, groups: [group], city })
+  await openFolder(page, firm, 'Employees', 'Employees')
+  await expect(onTop(page).locator('.narrowed-line')).toHaveCount(0)
+  await chooseAction(page, 'Filter')
+  for (const group of ['Guards', 'Sales']) await field(page, 'groups').getByLabel(group, { exact: true }).check()
+  await onTop(page).getByLabel('City').pressSequentially('Pune')
+  await press(page, 'Filter')
+  await expect(rows(page)).toHaveCount(2)
+  const line = onTop(page).locator('.narrowed-line')
+  await expect(line).toContainText(/Only\s*Groups: Guards, Sales\s*City: Pune\s*Show all Employees/)
+  await page.reload()
+  await expect(line).toContainText(/Groups: Guards, Sales\s*City: Pune/i)
+  await line.getByRole('button', { name: 'City' }).click()
+  await expect(rows(page)).toHaveCount(3)
+  const search = onTop(page).getByRole('searchbox')
+  await search.pressSequentially('Anita')
+  await expect(onTop(page).getByRole('status')).toHaveText('No Employees match this search.')
+  await line.getByRole('button', { name: 'Show all Employees' }).click()
+  await expect(rows(page)).toHaveCount(5)
+  await expect(line).toHaveCount(0)
+
+  await search.click()
+  for (const key of ['A', 'n', 'i', 'ArrowDown', 'Enter']) await page.keyboard.press(key)
+  await expect(onTop(page).getByLabel('Employee Name')).toHaveValue(/^Ani/)
+  await expect(page).toHaveTitle(/^\[\d+\] Ani\w+ - Brixholm$/)
+})
+
+test('a new record begins with this month, and computed figures say so', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const { ask } = firm
+  const { year } = (await settingsOf(ask, 'invoices')).customField
+  await configure(ask, { 'invoices.customField.year': { ...year, defaults: '2020' } })
+  await page.clock.setFixedTime('2027-03-31T19:00:00Z')
+  await openFolder(page, firm, 'Employees', 'Salary Structure')
+  await chooseAction(page, 'New Salary Structure')
+  // In India April has begun.
+  await expect(field(page, 'month').getByRole('combobox')).toHaveValue('04')
+  await expect(field(page, 'year').getByRole('combobox')).toHaveValue('2027')
+  const type = async (label: string, text: string) => {
+    await onTop(page).getByLabel(label, { exact: true }).click()
+    await page.keyboard.type(text)
+    await page.keyboard.press('Tab')
+  }
+  await type('Basic Salary', '10000')
+  await type('HRA', '5000')
+  await expect(field(page, 'hra')).toContainText('Worked out from other fields. What is typed here is not kept.')
+  await type('HRA', '2000')
+  await expect(field(page, 'hra')).not.toContainText('Worked out')
+  await press(page, 'Back')
+  await answer(page, 'Discard')
+  await press(page, 'Back')
+  await press(page, 'Back')
+  await tile(page, 'Invoices').click()
+  await chooseAction(page, 'New Invoices')
+  await expect(field(page, 'month').getByRole('combobox')).toHaveValue('04')
+  await expect(field(page, 'year').getByRole('combobox')).toHaveValue('2020')
+})
