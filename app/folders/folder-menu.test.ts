@@ -24,11 +24,6 @@ test.each([
   expect(menu.every(({ params }) => params.doctypeId === 'leaves' && params.label)).toBe(true)
 })
 
-test('a page that does not exist yet is not offered', async () => {
-  const { services } = await startApp()
-  expect(names(folderMenu(folderService(services, folderRef('invoices'))))).not.toContain('Generate Invoice')
-})
-
 test('selected records are offered only what can be done with all of them', async () => {
   const { services } = await startApp()
   const steps = (doctypeId: string) => {

@@ -19,6 +19,7 @@ import { mediaRoutes } from './media'
 import { allowPhoneApp, pagePolicy } from './page-policy'
 import { printRoutes } from './print'
 import { recordRoutes } from './records'
+import { schedulingRoutes } from './scheduling'
 import { requireSession } from './session-header'
 import { settingsRoutes } from './settings'
 import { shareRecords } from './shared-answers'
@@ -42,6 +43,7 @@ const signedInFamilies: RouteFamily[] = [
   printRoutes,
   exportRoutes,
   uploadRoutes,
+  schedulingRoutes,
   pushRegistration,
   commonRoutes,
   settingsRoutes,

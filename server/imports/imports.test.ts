@@ -201,6 +201,35 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
     expect(await boss.apply('uploadData', 'rollback', log.id)).toBe('422 This upload was rolled back already.')
   })
 
+  it('only changes a day that somebody has entered, and leaves it when it is taken back', async () => {
+    // A firm may allow uploads where none are offered.
+    await test.system.db.rows(
+      `update applications.settings as known set value = jsonb_set(known.value::jsonb, '{txn,uploadData}', (model.value #> '{txn,uploadData}')::jsonb)
+       from applications.settings as model where model.entry_id = 'contracts' and known.entry_id = 'attendance'
+         and model.setting_type = 'folder' and known.setting_type = 'folder' and model.owner_business_id = $1 and known.owner_business_id = $1`,
+      [boss.businessId],
+    )
+    await test.system.db.rows(`update directory.businesses set settings_version = nextval('applications.ids') where id = $1`, [
+      boss.businessId,
+    ])
+    const [designation] = await boss.apply('products', 'create', null, { name: 'Sentry' })
+    const [meera] = await boss.apply('employees', 'create', null, { employeeName: 'Meera' })
+    const values = { employeeId: [meera.id], designation: [designation.id], locationCode: 'Gate' }
+    const [entered] = await boss.apply('attendance', 'create', null, { txnDate: '2026-08-05', attributes: { customFields: values } })
+    const lines = ['05-08-2026', '06-08-2026'].map((date) => [date, 'Meera', 'Sentry', 'Gate', 'Absent'])
+    await upload('attendance', { a: [['Date', 'Employee', 'Designation', 'Location Code', 'Attendance Type'], ...lines] })
+    const days = async () => (await boss.list('attendance')).map((row: any) => [row.id, row.attributes.customFields.attendanceType.id])
+    expect(await days()).toEqual(
+      expect.arrayContaining([
+        [entered.id, 'A'],
+        [expect.any(Number), 'A'],
+      ]),
+    )
+    const [log] = await boss.list('uploadData')
+    await boss.apply('uploadData', 'rollback', log.id)
+    expect(await days()).toEqual([[entered.id, 'A']])
+  })
+
   it('that was interrupted says after which row, and the next upload goes on', async () => {
     await upload('products', { a: [['Name'], ['Belt'], ['Rope']] })
     const { db } = test.system

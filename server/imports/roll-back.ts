@@ -43,12 +43,12 @@ async function rollBack(txn: TxnRun, upload: RecordOf<'uploadData'>): Promise<St
 
 const tableOf = ({ system, folder }: TxnRun, folderId: string) => folderPlan(system.doctypes, folder.args, folderId)!.table.name
 
-/** Those that are still there, and whether they were edited since. */
+/** Those that are still there, and whether they were edited since. What was there before the upload, and only changed by it, stays. */
 function madeBy(txn: TxnRun, folderId: string, uploadId: number): Promise<{ id: number; isChanged: boolean }[]> {
   return txn.db.rows(
     `select record.id, record.last_modified <> stored_at as "isChanged"
      from applications.upload_lines join ${tableOf(txn, folderId)} as record on record.id = record_id
-     where upload_id = $1 and record.deleted_at is null order by record.id`,
+     where upload_id = $1 and record.id > upload_id and record.deleted_at is null order by record.id`,
     [uploadId],
   )
 }

@@ -97,6 +97,12 @@ export function runningIn(month: PayMonth): string {
   return rule`(contractPeriod.min == null or contractPeriod.min < date(${nextMonth})) and (contractPeriod.max == null or contractPeriod.max >= date(${firstDay}))`
 }
 
+/** Leaves that touch the month and count. */
+export function approvedIn(month: PayMonth): string {
+  const { firstDay, nextMonth } = daysOf(month)
+  return rule`leaveStatus == "approved" and leavePeriod.min < date(${nextMonth}) and (leavePeriod.max == null or leavePeriod.max >= date(${firstDay}))`
+}
+
 async function readHolidays(firm: Firm, month: PayMonth): Promise<Holidays> {
   const holidays = await firm.find('holidays', datedIn(month))
   return Object.fromEntries(holidays.map((row) => [startOfDay(row.txnDate, firm.timezone), row]))
@@ -112,9 +118,7 @@ async function readAttendance(firm: Firm, month: PayMonth, ...rules: (string | u
 
 /** The form asks for times, so a leave may begin in the morning of its first day. */
 async function readLeaves(firm: Firm, month: PayMonth, people?: string): Promise<RecordOf<'leaves'>[]> {
-  const { firstDay, nextMonth } = daysOf(month)
-  const touching = rule`leavePeriod.min < date(${nextMonth}) and (leavePeriod.max == null or leavePeriod.max >= date(${firstDay}))`
-  const rows = await firm.find('leaves', both('leaveStatus == "approved"', touching, people))
+  const rows = await firm.find('leaves', both(approvedIn(month), people))
   return rows.map((row) => {
     const { leavePeriod, leaveType = { id: 'LWP' as const }, ...others } = row.attributes.customFields
     const period = { ...leavePeriod, min: startOfDay(leavePeriod?.min, firm.timezone) }

@@ -1,11 +1,11 @@
 /** Pay: the month of a contract, what people earned in it, and their payslips. */
 export { keepAttendanceSheets } from './attendance-sheets'
 export { dutiesUnder, peopleUnder } from './contract-duties'
-export { type DeployedContract, type Deployment, type DeploymentQuery, readDeployment, runningIn } from './deployment'
+export { approvedIn, type DeployedContract, type Deployment, type DeploymentQuery, readDeployment, runningIn } from './deployment'
 export { type AllocationDuty, type Duty, type DutyDay, dutiesOf } from './duty'
 export { generatePayroll } from './generate-payroll'
 export { roundMoney, sumOf } from './money'
-export { monthTitle, type PayMonth, payMonth } from './pay-month'
+export { daysOf, monthTitle, type PayMonth, payMonth } from './pay-month'
 export { payrollQuestion } from './question'
 export { itemsAt } from './salary'
 export { markCorrected } from './store-payslips'

@@ -48,6 +48,8 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
   const built = new Map<string, StoredRecord>()
   const origins = new WeakMap<StoredRecord, Origin>()
   const employees = folderPlan(doctypes, args, 'employees')
+  /** What each row picked. A long contract is reached by thousands of records. */
+  const picked = new WeakMap<RecordRow, ReturnType<typeof picksOf>>()
 
   return {
     async follow(folder, followed) {
@@ -97,9 +99,11 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
       return plans.get(id)
     }
     for (const { folder, row } of reached) {
-      for (const [folderId, id] of picksIn(folder, row)) {
-        const picked = planOf(folderId)
-        if (picked) wanted.add(picked, id)
+      const picks = picked.get(row) ?? picksOf(folder, row)
+      picked.set(row, picks)
+      for (const [folderId, id] of picks) {
+        const plan = planOf(folderId)
+        if (plan) wanted.add(plan, id)
       }
     }
     return wanted
@@ -182,6 +186,11 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
     return { createdBy: [creator], createdByUserName: employeeName ? String(employeeName) : undefined }
   }
 }
+
+/** Each once. */
+const picksOf = (folder: FolderPlan, row: RecordRow) => [
+  ...new Map([...picksIn(folder, row)].map((pick) => [pick.join('/'), pick] as const)).values(),
+]
 
 /** The records that a row picked, as pairs of folder and id. */
 export function* picksIn(folder: FolderPlan, row: RecordRow): Generator<[folderId: string, id: number | string]> {

@@ -149,7 +149,7 @@ describe.each(testEngines)('transactions on records on %s', (engine) => {
     ['a state that only a step gives', 'edit', { state: 'approved' }, '403 State cannot be changed.'],
     ['a transaction that does not exist', 'nothing', {}, '422 This transaction does not exist.'],
     ['a function of another kind', 'strange', {}, '422 This transaction does not exist.'],
-    ['a function of a later day', 'pay', {}, '422 "Attendance Summary" is not available yet.'],
+    ['a function of another folder', 'pay', {}, '422 This transaction does not exist.'],
   ])('refuse %s', async (_case, txnId, input, refusal) => {
     const { id } = await create()
     expect(await apply(txnId, txnId === 'create' ? null : id, input)).toBe(refusal)

@@ -41,7 +41,10 @@ export function formFields({ system, folder, txnId }: RecordRun, record?: Stored
 /** Gives fields that nobody has filled their defaults. */
 export async function withDefaults(txn: RecordRun, row: RecordRow, fields: FieldDef[], posted: ReadonlySet<string>): Promise<RecordRow> {
   const open = fields.filter((field) => !posted.has(fieldId(field)))
-  const record = newRecord(open, await wholeRecord(txn, row), txn.folder.args.env?.timezone) as StoredRecord
+  // The picked records are not copied for it.
+  const openValues = Object.entries(row.attributes.customFields ?? {}).filter(([id]) => !posted.has(id))
+  const bare = { ...row, attributes: { ...row.attributes, customFields: Object.fromEntries(openValues) } }
+  const record = newRecord(open, await wholeRecord(txn, bare), txn.folder.args.env?.timezone) as StoredRecord
   return withValues(txn, row, record, open)
 }
 

@@ -10,6 +10,7 @@ import { createMedia } from 'server/media/media-txns'
 import { generatePayroll, markCorrected } from 'server/payroll'
 import { previewPrint } from 'server/print/print-txn'
 import { Refusal } from 'server/refusal'
+import { asDailyRecord, attendanceAndLeaves, contractSummary, keepOthersDays, oneRecordADay } from 'server/rosters'
 import { moveStock, settleOrders } from 'server/stock'
 import { createContact, editContacts, importContacts, moveBetweenGroups } from './address-book'
 import { approveApplicants, followApplicants, followColleagues } from './applicants'
@@ -21,7 +22,7 @@ import { createProducts, moveProducts } from './products'
 import { approveQuotations } from './quotations'
 import { applyActions, createRecord, deleteRecords, editRecords } from './record-changes'
 import { acceptInvitation, activateTeam, declineInvitation, inviteTeam, reactivateTeam, terminateTeam } from './team'
-import type { Later, TxnFunction } from './txn-run'
+import type { TxnFunction } from './txn-run'
 
 type OtherRoutes = `vyx_${'users' | 'businesses' | 'notifications'}_txn_${string}` | SettingsFunction
 
@@ -50,8 +51,6 @@ const streamed = (kind: string, stream: TxnFunction['stream']): TxnFunction => (
 
 const deployed: TxnFunction = { kinds: ['allocation', 'attendance'], run: takeCustomer, plain: true }
 
-const later: Later = 'later'
-
 /** Folders that name functions of their own for what happens to every record anyway. */
 const usualFolders = [
   ...(['employees', 'recruitment', 'partners', 'contracts', 'allocation', 'attendance', 'leaves', 'holidays'] as const),
@@ -65,7 +64,7 @@ const usualFunctions = Object.fromEntries(
   usualFolders.flatMap((folder) => ['create', 'edit', 'delete'].map((step) => [`vyx_${folder}_${step}`, nothing(folder)])),
 ) as Record<UsualFunction, TxnFunction>
 
-export const txnFunctions: Record<FolderFunction, TxnFunction | Later> = {
+export const txnFunctions: Record<FolderFunction, TxnFunction> = {
   ...usualFunctions,
 
   vyx_apply_txn_batchexpr: { kinds: ['tracking', 'products', 'media', 'groups', 'devices', 'addressbook'], run: applyActions, plain: true },
@@ -113,8 +112,8 @@ export const txnFunctions: Record<FolderFunction, TxnFunction | Later> = {
   vyx_recruitment_edit_post_handler: ofKind('recruitment', followApplicants),
   vyx_payslips_edit: { kinds: ['payslips'], run: markCorrected, plain: true },
   vyx_allocation_create: deployed,
-  vyx_allocation_edit: deployed,
-  vyx_attendance_create: deployed,
+  vyx_allocation_edit: { ...deployed, prepare: keepOthersDays },
+  vyx_attendance_create: { ...deployed, prepare: asDailyRecord, repeats: oneRecordADay },
   vyx_attendance_edit: deployed,
   vyx_orders_txn_post_handler: ofKind('orders', settleOrders),
   vyx_inventoryadjustment_create: nothing('inventoryAdjustments'),
@@ -130,7 +129,7 @@ export const txnFunctions: Record<FolderFunction, TxnFunction | Later> = {
   vyx_invoices_generate_invoice: streamed('invoices', generateInvoices),
   vyx_payslips_print_preview: printed,
   vyx_invoices_print_preview: printed,
-  vyx_get_attendance_and_leaves: later,
-  vyx_get_contract_attendance_summary: later,
+  vyx_get_attendance_and_leaves: { kinds: ['allocation'], run: attendanceAndLeaves, answers: true },
+  vyx_get_contract_attendance_summary: { kinds: ['contracts'], run: contractSummary, answers: true },
   vyx_roll_back_upload_data: ofKind('uploadData', rollBackUploads),
 }

@@ -1,5 +1,4 @@
 /** One posted transaction, as far as it can be judged before the database transaction begins. */
-import type { TxnDef } from 'core/lib/vyx-doctypes'
 import type { Session } from 'server/accounts/sessions'
 import { idIn, recordIn, textsIn } from 'server/body'
 import { type Folder, openFolder } from 'server/records/folder'
@@ -99,14 +98,10 @@ function functionsOf({ doctypes }: System, { args, id, kind }: Folder, plan: Txn
     server = bare?.[0] ?? applyActions
   }
   const isMeant = (each: TxnFunction) => each.kinds.includes(kind) || each.kinds.includes(id)
-  const found = built(server, plan)
+  const found = functionNamed(server)
   if (!found || !isMeant(found)) throw new Refusal(422, 'This transaction does not exist.')
-  const others = [ask('txnWorkerHandler'), ask('txnPostHandler')].flatMap((name) => (name && built(name, plan)) || []).filter(isMeant)
+  const others = [ask('txnWorkerHandler'), ask('txnPostHandler')].flatMap((name) => (name && functionNamed(name)) || []).filter(isMeant)
   return { server: found, others }
 }
 
-function built(name: string, { label }: Pick<TxnDef, 'label'>): TxnFunction | undefined {
-  const found = Object.hasOwn(txnFunctions, name) ? txnFunctions[name as FolderFunction] : undefined
-  if (found === 'later') throw new Refusal(422, `"${label}" is not available yet.`)
-  return found
-}
+const functionNamed = (name: string) => (Object.hasOwn(txnFunctions, name) ? txnFunctions[name as FolderFunction] : undefined)

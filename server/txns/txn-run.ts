@@ -3,6 +3,7 @@ import type { Db } from 'server/db'
 import type { Folder } from 'server/records/folder'
 import type { RecordStore } from 'server/records/record-store'
 import type { StoredRecord } from 'server/records/stored-record'
+import type { RecordRow } from 'server/records/tables'
 import type { System } from 'server/system'
 import type { TxnPlan } from './txn-plan'
 
@@ -45,14 +46,21 @@ export interface TxnFunction {
   plain?: boolean
   /** Beside another function: what of the posted input counts. It may refuse the request. */
   prepare?(txn: TxnRun): Promise<Record<string, unknown>>
+  /** Beside the creation of records: a new one that repeats a stored one changes it. */
+  repeats?: Repetition
   /** What it returns is the answer. It reads the records by their `ids` and tests the right on them; none is locked before. */
   answers?: boolean
   /** In place of `run`, which a batch meets and which refuses. */
   stream?(run: StreamedRun): AsyncIterable<unknown>
 }
 
+/** Tells which stored record a new one means. */
+export interface Repetition {
+  /** What both of them say. Nothing for a record that stands alone. */
+  keyOf(folder: Folder, row: RecordRow): string | undefined
+  /** The stored records that new ones may mean, the newest last. Nobody else adds any until the transaction ends. */
+  find(db: Db, folder: Folder, rows: RecordRow[]): Promise<RecordRow[]>
+}
+
 /** Long work that answers element by element. The right was tested; no transaction is open. */
 export type StreamedRun = Pick<TxnRun, 'system' | 'session' | 'folder' | 'input'>
-
-/** A function that no capability has built yet. Its transactions are refused with a word about it. */
-export type Later = 'later'

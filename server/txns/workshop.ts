@@ -13,6 +13,8 @@ import type { System } from 'server/system'
 import { mergeChanges, readChanges } from './input'
 import { type Claims, claimRequests, isStillRunning, keyOf, settleRequests } from './offline-requests'
 import { readRecords, refuseUnpermitted } from './permission'
+import { editRecords } from './record-changes'
+import { createRepetitions } from './repetitions'
 import { readingTxns, type TxnRequest } from './txn-request'
 
 export interface Workshop {
@@ -43,6 +45,7 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
   const benches = new Map<string, Bench>()
   /** The requests for new records of this transaction that may arrive twice. */
   let claims: Claims = new Map()
+  const repetitions = createRepetitions(connection, (request) => expectedRow(session, request))
   return { prepare, run, attempt, answer, finish }
 
   /** One for each business, and for the answers to its invitations. */
@@ -74,7 +77,8 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
       const { folder } = group[0]
       const { store } = benchOf(folder)
       const rows = await store.lock(folder, [...new Set(group.flatMap(({ ids }) => ids))])
-      await store.records.follow(folder, [...rows, ...group.flatMap((request) => expectedRow(session, request))])
+      await store.records.follow(folder, [...rows, ...group.flatMap((request) => expectedRow(session, request) ?? [])])
+      await repetitions.find(group)
       await store.reserveIds(group.filter(({ ids }) => ids.length === 0).length)
     }
     await claimTogether(requests.filter(isRepeatable))
@@ -103,7 +107,8 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
     return made
   }
 
-  async function runFunctions({ folder, plan, ids, input, functions }: TxnRequest): Promise<StoredRecord[]> {
+  async function runFunctions(request: TxnRequest): Promise<StoredRecord[]> {
+    const { folder, plan, ids, input, functions } = request
     const { store } = benchOf(folder)
     const records = functions.server.answers ? [] : await readRecords(store, folder, ids)
     if (!functions.server.answers) refuseUnpermitted(system, session, folder, plan, records)
@@ -112,12 +117,23 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
     const txnId = plan.txnId
     const txn = { system, db: connection.db, session, folder, txnId, ids, records, before: records, input, plan, store, afterCommit }
     for (const { prepare } of functions.others) if (prepare) txn.input = await prepare(txn)
-    const changed = await functions.server.run(txn)
+    const repeated = await repeatedRecord(request)
+    const changed = repeated ? await editRecords({ ...txn, records: [repeated] }) : await functions.server.run(txn)
+    if (changed.length) repetitions.note(request, changed[0].id)
     for (const other of functions.others) {
       if (!other.plain) await store.flush()
       await other.run({ ...txn, records: changed })
     }
     return changed
+  }
+
+  async function repeatedRecord(request: TxnRequest): Promise<StoredRecord | undefined> {
+    const id = await repetitions.recordOf(request)
+    if (id === undefined) return undefined
+    const { store } = benchOf(request.folder)
+    const rows = await store.lock(request.folder, [id])
+    await store.records.follow(request.folder, rows)
+    return rows.map((row) => store.records.whole(request.folder, row))[0]
   }
 
   async function attempt(request: TxnRequest): Promise<StoredRecord[] | Error> {
@@ -176,11 +192,11 @@ function isPlain({ folder, plan, functions }: TxnRequest, isUnclaimed: boolean):
 }
 
 /** Names the records that the input picks. What is wrong with it is told when its turn comes. */
-function expectedRow({ userId }: Session, { folder, input }: TxnRequest): RecordRow[] {
+function expectedRow({ userId }: Session, { folder, input }: TxnRequest): RecordRow | undefined {
   const empty = { id: 0, type: folder.id, createdBy: userId, attributes: {} } as unknown as RecordRow
   try {
-    return [mergeChanges(empty, readChanges(folder, folder.fields, input))]
+    return mergeChanges(empty, readChanges(folder, folder.fields, input))
   } catch {
-    return []
+    return undefined
   }
 }

@@ -357,6 +357,7 @@ export type FolderFields = {
     designation: Picked<'products'>
     employeeId: Picked<'employees'>
     allocationPeriod: Lines<{
+      shiftTime: Undeclared
       shiftCode: Text
       shiftType: Choice<Options['shiftType']>
       inTime: Choice<Options['timeSlot']>

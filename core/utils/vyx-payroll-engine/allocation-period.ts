@@ -48,6 +48,54 @@ export function deleteDateFromAllocationPeriod(dt: DateLike, period: Run[] | nul
   return joinRuns(replaceDay(runs, dt, () => []) ?? runs)
 }
 
+/** Days of a period that get another shift, or are freed with null. Without `last` they never end. */
+export interface ChangedDays {
+  first: Date
+  last: Date | null
+  shift: Shift | null
+}
+
+/** Gives the days from `first` to `last` this shift, or frees them with null. Open ends stay open. */
+export function setDays(period: Run[] | null | undefined, first: DateLike, last: DateLike | null, shift: Shift | null): Run[] {
+  const start = timeOf(first)
+  const end = last ? timeOf(last) : Number.POSITIVE_INFINITY
+  let shiftTime = shift?.shiftTime
+  const kept = (period ?? []).flatMap((run) => {
+    if (!hasDays(run) || endOf(run) < start || timeOf(run.min) > end) return run
+    shiftTime ??= run.shiftTime
+    const before = { ...run, max: new Date(start - oneDayInMS) }
+    return last ? [before, { ...run, min: new Date(end + oneDayInMS) }] : before
+  })
+  return joinRuns(shift ? [...kept, { min: new Date(start), max: last && new Date(end), ...shiftOf({ ...shift, shiftTime }) }] : kept)
+}
+
+/** The runs of days in which two periods differ, each with its new shift, null where it was freed. */
+export function changedDays(before: Run[] | null | undefined, after: Run[] | null | undefined): ChangedDays[] {
+  const [old, now] = [before, after].map((period) => (period ?? []).filter(hasDays).map(withExactDays))
+  const edges = new Set([...old, ...now].flatMap((run) => [timeOf(run.min), endOf(run) + oneDayInMS]))
+  const starts = [...edges].filter(Number.isFinite).sort((a, b) => a - b)
+  const changed: ChangedDays[] = []
+  for (const [at, start] of starts.entries()) {
+    const shift = shiftOn(now, start)
+    if (isSameShift(shiftOn(old, start), shift)) continue
+    const last = at + 1 < starts.length ? new Date(starts[at + 1] - oneDayInMS) : null
+    const previous = changed.at(-1)
+    const continues = previous?.last && start - previous.last.getTime() === oneDayInMS && isSameShift(previous.shift, shift)
+    if (continues) previous.last = last
+    else changed.push({ first: new Date(start), last, shift })
+  }
+  return changed
+}
+
+function shiftOn(runs: DatedRun[], day: number): Shift | null {
+  const run = runs.find((each) => holdsDay(each, day))
+  return run ? shiftOf(run) : null
+}
+
+function isSameShift(a: Shift | null, b: Shift | null): boolean {
+  return a && b ? !isAllocationChanged(a, b) : a === b
+}
+
 export function holdsDay({ min, max }: Run, day: number): boolean {
   if (!min || (max && day > timeOf(max))) return false
   const sinceStart = day - timeOf(min)

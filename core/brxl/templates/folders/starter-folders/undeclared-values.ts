@@ -16,6 +16,7 @@ const ofLines = (list: string, ...keys: string[]) => keys.map((key) => `attribut
  */
 export const undeclaredValues: Record<string, string[]> = {
   contracts: ['attributes.schedulingConstraints', ...ofLines('contractItems', 'shiftPeriod', 'workingHrs')],
+  allocation: ofLines('allocationPeriod', 'shiftTime'),
   attendance: ['attributes.customFields.attendanceExceptionType'],
   attendancesheets: [byServer('attributes.customFields.attendanceData')],
   payslips: ofLines('contractSalaryItems', 'workingDays', 'wagesOn', 'salarystructure'),

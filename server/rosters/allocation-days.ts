@@ -1,0 +1,27 @@
+import type { AllocationPeriodRecord } from 'core/utils/vyx-payroll-engine'
+import { changedDays, setDays } from 'core/utils/vyx-payroll-engine/allocation-period'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { fieldId } from 'server/records/folder-plan'
+import { storedValue } from 'server/records/values'
+import { Refusal } from 'server/refusal'
+import { withValueAt } from 'server/settings/tree'
+import type { TxnRun } from 'server/txns/txn-run'
+
+const period = 'attributes.customFields.allocationPeriod'
+
+/**
+ * One record carries a guard through all months, and several people plan them. Who also sends the period as he found it changes
+ * only the days in which the two differ.
+ */
+export async function keepOthersDays({ folder, records, store, input }: TxnRun): Promise<Record<string, unknown>> {
+  const { allocationPeriodBefore: before, ...others } = input
+  const after = vyxUtility.getObjectValueByKey(input, period)
+  if (before === undefined || after === undefined) return others
+  if (records.length !== 1) throw new Refusal(422, 'Please change the days of one allocation at a time.')
+  const field = folder.fields.find((each) => fieldId(each) === 'allocationPeriod')!
+  const runsOf = (value: unknown) => storedValue(field, value, folder.values) as AllocationPeriodRecord[] | undefined
+  const stored = store.records.originOf(records[0])!.row.attributes.customFields?.allocationPeriod as AllocationPeriodRecord[] | undefined
+  let merged = stored ?? []
+  for (const { first, last, shift } of changedDays(runsOf(before), runsOf(after))) merged = setDays(merged, first, last, shift)
+  return withValueAt(others, period.split('.'), merged)
+}

@@ -1,0 +1,50 @@
+/** When the people of a firm can work in a month, and what they work already. */
+import type { RecordOf } from 'core/brxl/records'
+import { getShiftItem } from 'core/utils/vyx-payroll-engine/customer-shifts'
+import { getObjectValue } from 'core/utils/vyx-payroll-engine/stored-values'
+import { grouped } from 'core/utils/vyx-utility/grouped'
+import type { Guard, Times } from './month-board'
+import type { MonthCalendar } from './month-calendar'
+
+interface Known {
+  employees: RecordOf<'employees'>[]
+  allocations: RecordOf<'allocation'>[]
+  /** Approved ones. */
+  leaves: RecordOf<'leaves'>[]
+}
+
+export function guardsOf(calendar: MonthCalendar, { employees, allocations, leaves }: Known): Guard[] {
+  const allocated = grouped(allocations, ({ attributes }) => attributes.customFields.employeeId?.[0]?.id)
+  const onLeave = grouped(leaves, ({ attributes }) => attributes.customFields.employeeId?.[0]?.id)
+  return employees.map(({ id, attributes }) => {
+    const { dateOfJoining, dateOfLeaving } = attributes.customFields
+    const [joined, left] = calendar.spanOf({ min: dateOfJoining, max: dateOfLeaving })
+    const periods = (onLeave.get(id) ?? []).map((leave) => calendar.spanOf(leave.attributes.customFields.leavePeriod))
+    const isAway = (day: number) => day < joined || day > left || periods.some(([first, last]) => day >= first && day <= last)
+    return {
+      id,
+      away: calendar.days.map((_, day) => isAway(day)),
+      shifts: (allocated.get(id) ?? []).flatMap((row) => shiftsOf(calendar, row)),
+    }
+  })
+}
+
+/** Up to two days beyond the month: they still ask for some rest within it. */
+function shiftsOf({ days, spanOf }: MonthCalendar, { attributes }: RecordOf<'allocation'>): Guard['shifts'] {
+  const { allocationPeriod = [], locationCode = '', customerId, contractId } = attributes.customFields
+  const customer = customerId?.[0] ?? contractId?.[0]?.attributes?.customFields.customerId?.[0]
+  return allocationPeriod.flatMap((run) => {
+    if (!run.min) return []
+    const times = timesOf(run) ?? timesOf(getShiftItem(customer, locationCode, run.shiftCode ?? ''))
+    const [first, last] = spanOf(run)
+    const [from, to] = [Math.max(first, -2), Math.min(last, days.length + 1)]
+    return Array.from({ length: Math.max(to - from + 1, 0) }, (_, at) => ({ day: from + at, times }))
+  })
+}
+
+/** Nothing for a shift without times. */
+export function timesOf(shift: { inTime?: unknown; outTime?: unknown } | null | undefined): Times | undefined {
+  const [from, to] = [getObjectValue(shift?.inTime), getObjectValue(shift?.outTime)]
+  if (!from || !to) return undefined
+  return { from: Number(from), to: Number(to) > Number(from) ? Number(to) : Number(to) + 24 * 60 }
+}

@@ -1,0 +1,101 @@
+/** What the contracts of a month still lack, and who could fill it. */
+import type { LineOf, RecordOf } from 'core/brxl/records'
+import { getShiftItem } from 'core/utils/vyx-payroll-engine/customer-shifts'
+import { getObjectValue } from 'core/utils/vyx-payroll-engine/stored-values'
+import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
+import { grouped } from 'core/utils/vyx-utility/grouped'
+import { approvedIn, daysOf, type PayMonth, runningIn } from 'server/payroll'
+import { Refusal } from 'server/refusal'
+import { type Firm, rule } from 'server/txns/firm'
+import { guardsOf, timesOf } from './guards'
+import type { Guard, MonthToPlan, Place } from './month-board'
+import { calendarOf, type MonthCalendar } from './month-calendar'
+import { rankOf } from './suitability'
+
+type Contract = RecordOf<'contracts'>
+type Allocation = RecordOf<'allocation'>
+
+/** Where, as what and when somebody works under a contract. */
+interface Post {
+  contract: Contract
+  locationCode: string
+  designation: RecordOf<'products'>
+  shiftCode: string
+  /** How many people the contract wants there. */
+  qty: number
+  /** The allocations to this contract, site and designation, by their guards. */
+  rows: Map<number | undefined, Allocation[]>
+}
+
+export type OpenPlace = Post & Place
+
+export interface OpenMonth extends MonthToPlan {
+  places: OpenPlace[]
+  /** When each day begins. */
+  days: Date[]
+}
+
+export async function readOpenPlaces(firm: Firm, month: PayMonth, contractIds: number[]): Promise<OpenMonth> {
+  const contracts = await firm.find('contracts', rule`id containedIn ${contractIds}`)
+  if (contracts.length < contractIds.length) throw new Refusal(422, 'This contract does not exist.')
+  const running = await firm.find('contracts', runningIn(month))
+  const allocations = await firm.find('allocation', `${rule`contractId containedIn ${contractIds}`} or ${workedAround(month)}`)
+  const leaves = await firm.find('leaves', approvedIn(month))
+  const employees = await firm.find('employees')
+
+  const calendar = calendarOf(month, firm.timezone)
+  const guards = guardsOf(calendar, { employees, allocations, leaves })
+  const rowsOf = grouped(allocations, ({ attributes }) => attributes.customFields.contractId?.[0]?.id)
+  const posts = contracts.flatMap((contract) => postsOf(contract, rowsOf.get(contract.id) ?? []))
+  const places = posts.map((post): OpenPlace => {
+    const { contract, locationCode, shiftCode } = post
+    const ranks = employees.map((employee) => rankOf(employee, post, running))
+    return {
+      ...post,
+      missing: missingAt(post, calendar, guards),
+      times: timesOf(getShiftItem(contract.attributes.customFields.customerId?.[0], locationCode, shiftCode)),
+      candidates: ranks.flatMap((rank, guard) => (rank ? [{ guard, rank }] : [])),
+    }
+  })
+  return { days: calendar.days, guards, places }
+}
+
+/** Lines that do not say where, as what and when somebody works ask for nobody. */
+function postsOf(contract: Contract, allocations: Allocation[]): Post[] {
+  const posts = (contract.attributes.customFields.contractItems ?? []).flatMap((line: LineOf<'contracts', 'contractItems'>) => {
+    const [locationCode, shiftCode, designation] = [
+      getObjectValue(line.locationCode),
+      getObjectValue(line.shiftCode),
+      line.designation?.[0],
+    ]
+    return locationCode && shiftCode && designation ? [{ locationCode, shiftCode, designation, qty: line.qty ?? 0 }] : []
+  })
+  const same = grouped(posts, ({ locationCode, shiftCode, designation }) => JSON.stringify([locationCode, shiftCode, designation.id]))
+  return [...same.values()].map((lines) => {
+    const [{ locationCode, designation }] = lines
+    const own = allocations.filter(({ attributes: { customFields } }) => {
+      return customFields.locationCode === locationCode && customFields.designation?.[0]?.id === designation.id
+    })
+    const rows = grouped(own, ({ attributes }) => attributes.customFields.employeeId?.[0]?.id)
+    return { ...lines[0], contract, rows, qty: lines.reduce((sum, { qty }) => sum + qty, 0) }
+  })
+}
+
+/** Who is allocated but away leaves his place open. */
+function missingAt({ contract, shiftCode, qty, rows }: Post, { days, spanOf }: MonthCalendar, guards: Guard[]): number[] {
+  const [first, last] = spanOf(contract.attributes.customFields.contractPeriod)
+  const missing = days.map((_, day) => (day >= first && day <= last ? Math.floor(qty) : 0))
+  for (const { id, away } of guards) {
+    const runs = (rows.get(id) ?? []).flatMap((row) => row.attributes.customFields.allocationPeriod ?? [])
+    const spans = runs.filter((run) => run.min && run.shiftCode === shiftCode).map(spanOf)
+    for (const day of days.keys()) if (!away[day] && spans.some(([from, to]) => day >= from && day <= to)) missing[day]--
+  }
+  return missing.map((count) => Math.max(count, 0))
+}
+
+/** Shifts on the last days before the month, and on the first after it, ask for rest as well. */
+function workedAround(month: PayMonth): string {
+  const { firstDay, nextMonth } = daysOf(month)
+  const moved = (date: string, days: number) => new Date(Date.parse(date) + days * oneDayInMS).toISOString().slice(0, 10)
+  return rule`some(allocationPeriod, [run], run.min < date(${moved(nextMonth, 2)}) and (run.max == null or run.max >= date(${moved(firstDay, -2)})))`
+}

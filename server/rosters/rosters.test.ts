@@ -1,0 +1,291 @@
+import { findSession } from 'server/accounts/sessions'
+import { testEngines } from 'server/db/testing'
+import { openTestServer, type TestServer } from 'server/http/testing'
+import { day, openWorks, period, type Works } from 'server/payroll/testing'
+import { openFolder } from 'server/records/folder'
+import { joinAs } from 'server/records/testing'
+import type { Turn } from 'server/runs'
+import type { System } from 'server/system'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { fillMonth } from '.'
+
+const august = { month: 8, year: '2026' }
+const valuesOf = (row: any) => row.attributes.customFields
+
+describe.each(testEngines)('the roster on %s', (engine) => {
+  let test: TestServer
+  let works: Works
+
+  beforeAll(async () => {
+    test = await openTestServer({}, engine)
+    works = await openWorks(test)
+  })
+  afterAll(() => test.close())
+
+  /** Asks as the roster does. */
+  const history = (client: { post: Works['boss']['post'] }, alcIds: unknown[], month: object = august) =>
+    client.post('/txn/apply', {
+      doctypeId: 'allocation',
+      txnId: 'attendanceAndLeaves',
+      id: alcIds[0],
+      userInput: { id: alcIds[0], alcIds, ...month },
+    })
+
+  describe('attendance and leaves', () => {
+    it('come for the rows that were asked, each day once', async () => {
+      const { boss } = works
+      const ravi = await works.hire('Ravi')
+      const anil = await works.hire('Anil')
+      const rows = [await works.allocate(ravi, '2026-07-01', null), await works.allocate(anil, '2026-08-01')]
+      const record = await works.attend(ravi, '2026-08-05', { attendanceType: 'P', outTime: '0900' })
+      await works.attend(ravi, '2026-09-01', { attendanceType: 'A' })
+      await works.attend(ravi, '2026-08-06', { attendanceExceptionType: 'monthlyAttendance' })
+      const leave = await works.leave(anil, '2026-07-30T09:00:00+05:30', '2026-08-02T18:00:00+05:30')
+      await works.leave(anil, '2026-08-10T00:00:00+05:30', '2026-08-10T18:00:00+05:30', { leaveStatus: 'created' })
+
+      const { body } = await history(boss, [rows[1], 99_999_999, rows[0], 'new_1'])
+      expect(body.map(({ id, attRows, leaveRows }: any) => [id, attRows.length, leaveRows.length])).toEqual([
+        [rows[1], 0, 1],
+        [99_999_999, 0, 0],
+        [rows[0], 1, 0],
+        ['new_1', 0, 0],
+      ])
+      expect(body[2].attRows[0]).toEqual({
+        id: record,
+        type: 'attendance',
+        txnDate: day('2026-08-05'),
+        attributes: {
+          customFields: {
+            ...{ attendanceExceptionType: 'dailyAttendance', attendanceType: { id: 'P' }, shiftType: { id: 'regular' }, shiftCode: 'E' },
+            ...{ inTime: null, outTime: { id: '0900' }, locationCode: 'Dock 4' },
+            ...{ employeeId: [ravi], contractId: [works.firstContract], designation: [works.guard] },
+          },
+        },
+      })
+      expect(body[0].leaveRows[0]).toMatchObject({ id: leave, attributes: { customFields: { leaveType: 'CL', leaveStatus: 'approved' } } })
+    })
+
+    it('are for those who may ask, in a month that exists, of their own firm', async () => {
+      const { boss } = works
+      const row = await works.allocate(await works.hire('Gopal'), '2026-08-01')
+      const member = await joinAs(test, boss.businessId, 'Member', ['team'])
+      expect((await history(member, [row])).status).toBe(403)
+      expect(await history(boss, [row], { month: 13, year: 2026 })).toMatchObject({
+        status: 422,
+        body: { message: 'Choose a month and a year.' },
+      })
+      const stranger = await test.signUp('stranger')
+      expect((await history(stranger, [row])).body).toEqual([{ id: row, attRows: [], leaveRows: [] }])
+    })
+  })
+
+  describe('a second attendance of a day', () => {
+    const entry = (employee: number, date: string, values: object = {}) => ({
+      doctypeId: 'attendance',
+      txnId: 'create',
+      id: `new_${employee}${date}`,
+      userInput: {
+        txnDate: day(date),
+        attributes: {
+          customFields: {
+            ...{ contractId: [works.firstContract], employeeId: [employee], designation: [works.guard], locationCode: 'Dock 4' },
+            ...{ attendanceType: 'P', shiftCode: 'E', ...values },
+          },
+        },
+      },
+    })
+
+    it('changes the first, within a batch and when it comes again', async () => {
+      const { boss } = works
+      const ravi = await works.hire('Mohan')
+      const batch = [entry(ravi, '2026-08-01'), entry(ravi, '2026-08-02'), entry(ravi, '2026-08-01', { attendanceType: 'A' })]
+      const { body: first } = await boss.post('/txn/apply', batch)
+      expect(first.at(-1).status).toBe('ok')
+      expect(first[2].id).toBe(first[0].id)
+      const { body: again } = await boss.post('/txn/apply', batch.slice(1))
+      expect(again.slice(0, 2).map(({ id }: any) => id)).toEqual([first[1].id, first[0].id])
+      const [single] = (await boss.post('/txn/apply', entry(ravi, '2026-08-02', { attendanceType: 'R' }))).body
+      expect(single).toMatchObject({ id: first[1].id, attributes: { customFields: { attendanceType: { id: 'R' } } } })
+
+      const stored = await boss.list('attendance', { attributes: { customFields: { employeeId: [ravi] } } })
+      expect(stored.map((row: any) => [row.txnDate, valuesOf(row).attendanceType.id]).sort()).toEqual([
+        [day('2026-08-01'), 'A'],
+        [day('2026-08-02'), 'R'],
+      ])
+      expect(valuesOf(stored[0])).toMatchObject({ attendanceExceptionType: 'dailyAttendance', customerId: [{ id: works.customer }] })
+    })
+
+    it('is also found when two batches arrive together', async () => {
+      const { boss } = works
+      const guards = [await works.hire('One'), await works.hire('Two')]
+      const batch = guards.flatMap((guard) => ['2026-08-01', '2026-08-02'].map((date) => entry(guard, date)))
+      await Promise.all([boss.post('/txn/apply', batch), boss.post('/txn/apply', [...batch].reverse())])
+      expect(await boss.list('attendance', { attributes: { customFields: { employeeId: guards } } })).toHaveLength(4)
+    })
+
+    it('leaves other places and deleted records alone', async () => {
+      const { boss } = works
+      const ravi = await works.hire('Suresh')
+      const other = await works.contract()
+      const ids = [await works.attend(ravi, '2026-08-03'), await works.attend(ravi, '2026-08-03', { contractId: [other] })]
+      await boss.apply('attendance', 'delete', ids[0])
+      ids.push(await works.attend(ravi, '2026-08-03'))
+      expect(new Set(ids).size).toBe(3)
+    })
+  })
+
+  describe('the days of an allocation', () => {
+    const run = (min: string, max: string | null, shiftCode = 'E') => ({ ...period(min, max), shiftCode, shiftType: 'regular' })
+    const daysOf = (row: any) => valuesOf(row).allocationPeriod.map(({ min, max, shiftCode }: any) => [min, max ?? null, shiftCode])
+
+    it('keep what another planner has changed meanwhile', async () => {
+      const { boss } = works
+      const row = await works.allocate(await works.hire('Kiran'), '2026-07-01', null)
+      const [{ attributes }] = await boss.list('allocation', { id: [row] })
+      const allocationPeriodBefore = attributes.customFields.allocationPeriod
+      const plan = (allocationPeriod: object[], more: object = { allocationPeriodBefore }) =>
+        boss.apply('allocation', 'edit', row, { attributes: { customFields: { allocationPeriod } }, ...more })
+
+      await plan([run('2026-07-01', '2026-08-11'), run('2026-08-13', null)])
+      const [both] = await plan([run('2026-07-01', '2026-09-30'), run('2026-10-01', '2026-10-31', 'L'), run('2026-11-01', null)])
+      expect(daysOf(both)).toEqual([
+        [day('2026-07-01'), day('2026-08-11'), 'E'],
+        [day('2026-08-13'), day('2026-09-30'), 'E'],
+        [day('2026-10-01'), day('2026-10-31'), 'L'],
+        [day('2026-11-01'), null, 'E'],
+      ])
+      const [replaced] = await plan([run('2026-08-01', '2026-08-02')], {})
+      expect(daysOf(replaced)).toEqual([[day('2026-08-01'), day('2026-08-02'), 'E']])
+    })
+  })
+
+  it('a contract tells what it promises and what is delivered', async () => {
+    const { boss, line } = works
+    await works.holiday('2026-08-15')
+    const contractId = await works.contract({ contractItems: [{ ...line, qty: 3 }] })
+    await works.allocate(await works.hire('Lalit'), '2026-07-01', null, { contractId: [contractId] })
+    const [row] = await boss.apply('contracts', 'attendanceSummary', contractId, august)
+    const { contractItemWiseSummary: items, dailySummary, month } = row.attributes.attendanceSummary
+    expect(row).toMatchObject({ id: contractId, attributes: { customFields: { customerId: [{ name: 'Harbour' }] } } })
+    expect([month, items.length, Object.keys(dailySummary).length]).toEqual(['08', 1, 31])
+    expect(items[0]).toMatchObject({ promisedDays: 93, promisedHrs: 744, allocatedDays: 26, allocatedHrs: 208 })
+    const [stored] = await boss.list('contracts', { id: [contractId] })
+    expect(stored.attributes.attendanceSummary).toBeUndefined()
+    expect(await boss.apply('contracts', 'attendanceSummary', 99_999_999)).toBe('422 This record does not exist.')
+  })
+})
+
+describe.each(testEngines)('filling a month on %s', (engine) => {
+  let test: TestServer
+  let works: Works
+  let contract: number
+  let guards: Record<string, number>
+
+  const fill = (client: { post: Works['boss']['post'] } = works.boss, more: object = {}) =>
+    client.post('/scheduling/schedule', { doctypeId: 'contracts', id: [contract], reqId: 'sreq_1', ...august, ...more })
+
+  /** The names of those on duty, by day and shift: { "1 E": ["Asha", ...] }. Who is on leave or gone is not there. */
+  async function duty() {
+    const rows = await works.boss.list('allocation', { attributes: { customFields: { contractId: [contract] } } })
+    const found: Record<string, string[]> = {}
+    for (let date = 1; date <= 31; date++) {
+      const at = Date.parse(day(`2026-08-${String(date).padStart(2, '0')}`))
+      for (const { attributes } of rows) {
+        const { employeeId, allocationPeriod } = attributes.customFields
+        const { name } = employeeId[0]
+        if ((name === 'Leaver' && date > 18) || (name === 'Holidaymaker' && date >= 10 && date <= 14)) continue
+        for (const run of allocationPeriod) {
+          if (at < Date.parse(run.min) || at > Date.parse(run.max ?? '2100-01-01')) continue
+          const key = `${date} ${run.shiftCode}`
+          found[key] = [...(found[key] ?? []), name]
+        }
+      }
+    }
+    return found
+  }
+
+  beforeAll(async () => {
+    test = await openTestServer({}, engine)
+    works = await openWorks(test)
+    const { boss, line, customer, guard } = works
+    const shiftItems = [
+      { locationCode: 'Dock 4', shiftCode: 'E', inTime: '0360', outTime: '0840' },
+      { locationCode: 'Dock 4', shiftCode: 'N', inTime: '1320', outTime: '0360' },
+    ]
+    await boss.apply('partners', 'edit', customer, { shiftItems })
+    const lines = [
+      { ...line, qty: 3 },
+      { ...line, shiftCode: 'N', qty: 2 },
+    ]
+    contract = await works.contract({ contractItems: lines })
+    guards = {}
+    for (const name of ['Asha', 'Blocked', 'Chand', 'Dev', 'Holidaymaker', 'Leaver', 'Pinned']) {
+      guards[name] = await works.hire(name, { designation: [guard], ...(name === 'Leaver' && { dateOfLeaving: day('2026-08-18') }) })
+    }
+    await works.leave(guards.Holidaymaker, '2026-08-10T09:00:00+05:30', '2026-08-14T18:00:00+05:30')
+    const everywhere = { status: true, locationCode: null, designation: null }
+    const made = await boss.apply('contracts', 'edit', contract, {
+      type: 'contracts',
+      [`attributes.schedulingConstraints.pinGuards.${guards.Pinned}`]: everywhere,
+      [`attributes.schedulingConstraints.disallowGuards.${guards.Blocked}`]: everywhere,
+    })
+    expect(made).toHaveLength(1)
+  })
+  afterAll(() => test.close())
+
+  it('is for those who plan, and for contracts that exist', async () => {
+    const member = await joinAs(test, works.boss.businessId, 'Member', ['team'])
+    expect((await fill(member)).status).toBe(403)
+    expect((await fill(works.boss, { id: [99_999_999] })).status).toBe(422)
+    expect((await fill(works.boss, { month: 13 })).body).toEqual({ message: 'Choose a month and a year.' })
+    expect((await fill(await test.signUp('stranger'))).status).toBe(422)
+  })
+
+  it('gives every place somebody who can be there, and lets one run at a time', async () => {
+    const byHand = await works.allocate(guards.Chand, '2026-08-03', '2026-08-04', { contractId: [contract], run: { shiftCode: 'N' } })
+    const answers = await Promise.all([fill(), fill()])
+    expect(answers.map(({ status }) => status).sort()).toEqual([200, 422])
+    expect(answers.find(({ status }) => status === 422)?.body.message).toBe('The roster is being filled already.')
+    const { body } = answers.find(({ status }) => status === 200)!
+    expect(body).toMatchObject({ status: 'optimal', message: '' })
+    expect(body.rows.map(({ id }: any) => id)).toContain(byHand)
+
+    const found = await duty()
+    for (let date = 1; date <= 31; date++) {
+      const there = [...found[`${date} E`], ...found[`${date} N`]]
+      expect([date, found[`${date} E`].length, found[`${date} N`].length, new Set(there).size]).toEqual([date, 3, 2, 5])
+      expect(there).not.toContain('Blocked')
+      expect(there).toContain('Pinned')
+      // After a night nobody begins at six.
+      const rested = (found[`${date - 1} N`] ?? []).filter((name) => found[`${date} E`].includes(name))
+      expect(rested).toEqual([])
+    }
+    expect([...found['3 N'], ...found['4 N']].filter((name) => name === 'Chand')).toHaveLength(2)
+    expect((await fill()).body).toEqual({ status: 'optimal', rows: [], message: 'Every place is filled already.' })
+  })
+
+  it('plans again when somebody has changed the roster meanwhile', async () => {
+    const { boss, line } = works
+    const contractId = await works.contract({ contractItems: [line] })
+    const byHand = await works.hire('Zoya')
+    const { system } = test
+    let transactions = 0
+    let allocated = 0
+    // The plan is made between the first and the second.
+    const transaction: Turn['transaction'] = async (work) => {
+      if (++transactions === 2) allocated = await works.allocate(byHand, '2026-08-01', '2026-08-30', { contractId: [contractId] })
+      return system.db.transaction(work)
+    }
+    const session = (await findSession(system, boss.session))!
+    const folder = await openFolder(system, session, 'allocation')
+    const runs = { inTurn: (_businessId, _name, work) => work({ transaction }) } as System['runs']
+    const { rows } = await fillMonth({ system: { ...system, runs }, session, folder, reqId: '' }, { contractIds: [contractId], ...august })
+    expect(rows.map((row) => [row.id, valuesOf(row).allocationPeriod.length])).toEqual([[allocated, 1]])
+  })
+
+  it('tells what stays open', async () => {
+    await works.boss.apply('employees', 'edit', guards.Asha, { dateOfLeaving: day('2026-08-18') })
+    const { body } = await fill()
+    expect(body.message).toMatch(/^Dock 4, Guard, [EN]: 1 missing from 19 to 31 August$/)
+  })
+})
