@@ -1,9 +1,14 @@
 import { folderRef } from 'app/data/folder-ref'
 import { folderService } from 'app/data/folder-service'
 import { settingsOf, startApp } from 'app/testing/start-app'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { folderMenu, selectionMenu, transactionsForAll } from './folder-menu'
 import { createSelection } from './selection'
+
+vi.mock('app/shell/pages', async (original) => ({
+  ...(await original<typeof import('app/shell/pages')>()),
+  hasPage: (path: string) => path !== 'partials/backoffice-generate-invoice.html',
+}))
 
 const view = (title: string) => ({ title, doctypeId: 'leaves' })
 const names = (entries: { name: string }[]) => entries.map(({ name }) => name)
@@ -22,6 +27,13 @@ test.each([
   const menu = folderMenu(folderService(services, folderRef('leaves')))
   expect(names(menu).slice(0, expected.length)).toEqual(expected)
   expect(menu.every(({ params }) => params.doctypeId === 'leaves' && params.label)).toBe(true)
+})
+
+test('an entry whose page does not exist is not offered', async () => {
+  const { services } = await startApp()
+  const offered = names(folderMenu(folderService(services, folderRef('invoices'))))
+  expect(offered).toContain('Filter')
+  expect(offered).not.toContain('Generate Invoice')
 })
 
 test('selected records are offered only what can be done with all of them', async () => {
