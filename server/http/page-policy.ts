@@ -14,6 +14,8 @@ export function pagePolicy({ gpsServerUrl, tileServerUrl }: Config): FastifyHelm
         styleSrc: ["'self'", "'unsafe-inline'"],
         imgSrc: ["'self'", 'data:', 'blob:', ...sourceOf(tileServerUrl)],
         connectSrc: ["'self'", ...others],
+        // Large spreadsheets are packed by a worker that the page makes itself.
+        workerSrc: ["'self'", 'blob:'],
         upgradeInsecureRequests: null,
       },
     },

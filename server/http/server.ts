@@ -19,6 +19,7 @@ import { mediaRoutes } from './media'
 import { allowPhoneApp, pagePolicy } from './page-policy'
 import { printRoutes } from './print'
 import { recordRoutes } from './records'
+import { returnRoutes } from './returns'
 import { schedulingRoutes } from './scheduling'
 import { requireSession } from './session-header'
 import { settingsRoutes } from './settings'
@@ -48,6 +49,7 @@ const signedInFamilies: RouteFamily[] = [
   commonRoutes,
   settingsRoutes,
   systemTableRoutes,
+  returnRoutes,
   laterRoutes,
 ]
 

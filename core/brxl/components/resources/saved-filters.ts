@@ -2,6 +2,7 @@
 import type { AppMenuEntry, DoctypeArgs, QueryFn, QueryInputs } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { readSettings } from '../settings'
+import { reportPath } from './saved-reports'
 
 /** Filter values with a name. */
 export type SavedFilter = {
@@ -9,6 +10,8 @@ export type SavedFilter = {
   doctypeId?: string
   /** The folder's list applies it when it opens. */
   default?: boolean
+  /** The report whose settings these are. */
+  reportingModel?: string
   [key: string]: unknown
 }
 
@@ -38,12 +41,12 @@ export function filtersOf(doctypeId: string, saved: Record<string, SavedFilter>)
     .map(([filterId, filter]) => ({ filterId, queryName: filter.title, filterParams: filter }))
 }
 
-/** The filters of the business in the menu of the folder, whose list is the page `path`. */
+/** The filters of the business in the menu of the folder, whose list is the page `path`. Those of a report open it. */
 export function savedViews(args: DoctypeArgs, inputs: QueryInputs, path = ''): AppMenuEntry[] {
   return enumFilters(args)(inputs).map((saved) => ({
     name: saved.filterParams.title ?? '',
-    path,
-    params: { ...saved },
+    path: saved.filterParams.reportingModel ? reportPath(saved.filterParams) : path,
+    params: saved.filterParams.reportingModel ? { reportParams: saved.filterParams } : { ...saved },
     type: 'filter',
     check: true,
   }))

@@ -45,7 +45,7 @@ export const customReports: QueryFn<AppMenuEntry[]> =
   }
 
 /** The page that shows a saved report. */
-function reportPath({ reportingModel }: CustomReport): string {
+export function reportPath({ reportingModel }: CustomReport): string {
   if (reportingModel === 'svrVisit') return 'svr-visit-report.html'
   if (reportingModel === 'distanceVisit') return 'addressbook-distance-visit.html'
   return 'report.html'

@@ -331,6 +331,12 @@ const sections = () => ({
   }),
 })
 
+/** The sections in the order in which the authority lists them. */
+export const gstr1Sections = [
+  ...['b2b', 'b2bA', 'b2cl', 'b2clA', 'b2cs', 'b2csA', 'cdnr', 'cdnrA', 'cdnur', 'cdnurA'],
+  ...['exp', 'expA', 'at', 'atA', 'atadj', 'atadjA', 'exemp', 'hsn', 'docs'],
+]
+
 export const gstr1 = () => ({
   reportType: 'gstr' as const,
   recordsetId: 'invoiceItems',
