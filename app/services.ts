@@ -3,6 +3,7 @@ import {
   createDevicesService,
   createGroupsService,
   createMediaService,
+  createNotificationsService,
   createProductsService,
   createTrackingService,
   type FolderService,
@@ -62,6 +63,7 @@ export interface Services {
   vyxAddressbookService: FolderService
   vyxProductsService: FolderService
   vyxMediaService: FolderService
+  vyxNotificationsService: FolderService
   optionSources: OptionSources
   vyxUsersService: SystemDoctypeService
   vyxBusinessesService: SystemDoctypeService
@@ -94,6 +96,7 @@ const factories: { [Name in keyof Services]: (services: Services) => Services[Na
   vyxAddressbookService: createAddressbookService,
   vyxProductsService: createProductsService,
   vyxMediaService: createMediaService,
+  vyxNotificationsService: createNotificationsService,
   optionSources: createOptionSources,
   vyxUsersService: createUsersService,
   vyxBusinessesService: createBusinessesService,

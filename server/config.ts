@@ -19,6 +19,11 @@ export interface Config {
   tileServerUrl?: string
   androidStoreUrl?: string
   iosStoreUrl?: string
+  /** Installations elsewhere show what is meant for trying the system out. */
+  productionDomain?: string
+  /** Players and still pictures of the videos that present the product. */
+  videoEmbedUrl?: string
+  videoImageUrl?: string
   /** Takes the messages for which no gateway is configured. */
   outboxDir: string
   /** Both are needed to send mail. */
@@ -53,6 +58,9 @@ export function readConfig(env: Env): Config {
     tileServerUrl: env.TILE_SERVER_URL || undefined,
     androidStoreUrl: env.ANDROID_STORE_URL || undefined,
     iosStoreUrl: env.IOS_STORE_URL || undefined,
+    productionDomain: env.PRODUCTION_DOMAIN || undefined,
+    videoEmbedUrl: env.VIDEO_EMBED_URL || undefined,
+    videoImageUrl: env.VIDEO_IMAGE_URL || undefined,
     outboxDir: env.OUTBOX_DIR || join(dataDir === 'memory' ? './data' : dataDir, 'outbox'),
     smtpUrl: env.SMTP_URL || undefined,
     mailFrom: env.MAIL_FROM || undefined,
@@ -69,6 +77,7 @@ function numberIn(env: Env, name: string): number | undefined {
 }
 
 const web = /^https?:\/\/[^\s/?#]+[^\s]*$/
+const origin = /^https?:\/\/[^\s/?#;,]+$/
 
 /** What a setting has to look like, with an example. */
 const forms: Record<string, [form: RegExp, example: string]> = {
@@ -81,6 +90,8 @@ const forms: Record<string, [form: RegExp, example: string]> = {
   TILE_SERVER_URL: [web, 'https://{s}.tiles.example/{z}/{x}/{y}.png'],
   ANDROID_STORE_URL: [web, 'https://store.example/app'],
   IOS_STORE_URL: [web, 'https://store.example/app'],
+  VIDEO_EMBED_URL: [origin, 'https://player.example'],
+  VIDEO_IMAGE_URL: [origin, 'https://pictures.example'],
   SMTP_URL: [/^smtps?:\/\/[^\s#]+$/, 'smtps://user:password@mail.firm.example'],
   MAIL_FROM: [/@/, 'Brixholm <office@firm.example>'],
   SMS_HOOK_URL: [web, 'https://sms.firm.example/send'],
@@ -105,7 +116,17 @@ function refuseUnusable(env: Env) {
 
 const names = [
   ...Object.keys(forms),
-  ...['PORT', 'HOST', 'DATA_DIR', 'APP_ORIGINS', 'HOME_BUSINESS_ID', 'MIN_APP_VERSION', 'SMS_HOOK_TOKEN', 'OUTBOX_DIR'],
+  ...[
+    'PORT',
+    'HOST',
+    'DATA_DIR',
+    'APP_ORIGINS',
+    'HOME_BUSINESS_ID',
+    'MIN_APP_VERSION',
+    'PRODUCTION_DOMAIN',
+    'SMS_HOOK_TOKEN',
+    'OUTBOX_DIR',
+  ],
 ]
 
 /** Names that are nearly those of settings, each with the one that was probably meant. */

@@ -107,3 +107,17 @@ test('look-ups ask the server for their folder, once for all who ask at the same
   expect(await getPath!(boots as never)).toBe('Boots')
   expect(services.vyxProductsService.getQueryInterface('size').getPath).toBeUndefined()
 })
+
+test('a message is fetched from the inbox and opens on the page of its sort, and one of an unknown sort stays closed', async () => {
+  const { services, asked } = await startApp({ answers: { '/notifications/list': { result: [{ id: 5 }], rowCount: 1 } } })
+  const opened: unknown[] = []
+  services.navigator.push = async (address) => void opened.push(address)
+  const inbox = folderService(services, folderRef('notifications'))
+  expect(await inbox.getRow(5)).toMatchObject({ id: 5 })
+  expect(asked.at(-1)!.body).toEqual({ filters: { id: 5, doctypeId: 'notifications' } })
+  Object.assign(services.vyxShell.getEnv(), { loginName: '9000012345', loginCountryId: 116 })
+  const message = { id: 5, mobile: '9000012345', mobileCountryId: 116 }
+  expect(await inbox.openRowDetails({ ...message, templateId: 'folderPubSub' }, 'view')).toBe(true)
+  expect(await inbox.openRowDetails({ ...message, templateId: 'constructor' }, 'view')).toBe(false)
+  expect(opened).toEqual(['partials/notifications-folder-publish-subscribe.html'])
+})

@@ -82,7 +82,7 @@ export interface FolderKind {
   /** The transaction with which a tap opens a record, in place of "edit". */
   openWith?(row: Row, env: UserEnv): string
   /** Shows a record, in place of the folder's form. */
-  recordPage?: string
+  recordPage?: string | ((folder: Folder, row: Row) => string | undefined)
   /** With the folder that is asked. */
   lookUps?: [folderId: string, LookUps]
 }
@@ -130,6 +130,7 @@ const kinds = {
     searchField: 'name',
     recordPage: 'partials/media-details.html',
   },
+  vyxNotificationsService: { listRoute: '/notifications/list', isPlain: true, recordPage: notificationPage },
 } satisfies Record<string, FolderKind>
 
 type FolderServiceName = keyof typeof kinds
@@ -142,6 +143,7 @@ export const createDevicesService = (services: Services) => createFolderService(
 export const createAddressbookService = (services: Services) => createFolderService(services, kinds.vyxAddressbookService)
 export const createProductsService = (services: Services) => createFolderService(services, kinds.vyxProductsService)
 export const createMediaService = (services: Services) => createFolderService(services, kinds.vyxMediaService)
+export const createNotificationsService = (services: Services) => createFolderService(services, kinds.vyxNotificationsService)
 
 /** The folder, worked on by the service of its kind. */
 export function folderService(services: Services, ref: FolderRef): Folder {
@@ -204,14 +206,13 @@ function createFolder(services: Services, kind: FolderKind, ref: FolderRef): Fol
       const fields = folder.ask<FieldDef[]>('filterEditorFields', { selTxn: 'filter' }) ?? folder.filters()
       return vyxRowset.create(folder.rowsetParams(name), { ...filterConditions(fields, filterValues), ...inFolder(ref) }, control)
     },
-    getRow: (id) => records.fetchRecord(ref, id),
+    getRow: (id) => records.fetchRecord(ref, id, kind.listRoute),
     applyTransaction: (txn) => records.applyTransaction({ folder: ref, ...txn, hasTabs: kind.tabs !== undefined }),
     async openRowDetails(row, txnId, label = folder.label) {
       const permitted = folder.permittedTxns(row).map(({ id }) => id)
       const wanted = txnId === 'view' ? txnId : (kind.openWith?.(row, vyxShell.getEnv()) ?? txnId)
       const used = [wanted, 'view'].find((id) => permitted.includes(id))
-      // Not every transaction of a kind names the page of its records.
-      const screen = used && (kind.recordPage ?? folder.screenOf(used) ?? folder.screenOf('view'))
+      const screen = used && recordPage(used, row)
       if (!screen) {
         dialogs.showNotice('You may not open this record.')
         return false
@@ -240,6 +241,19 @@ function createFolder(services: Services, kind: FolderKind, ref: FolderRef): Fol
     sendEmail: (request) => http.post('/tracking/sendEmail', request),
   }
   return folder
+
+  function recordPage(txnId: string, row: Row): string | undefined {
+    if (typeof kind.recordPage === 'function') return kind.recordPage(folder, row)
+    // Not every transaction of a kind names the page of its records.
+    return kind.recordPage ?? folder.screenOf(txnId) ?? folder.screenOf('view')
+  }
+}
+
+/** Each sort of message has a page of its own. */
+function notificationPage(folder: Folder, row: Row): string | undefined {
+  const pages = folder.ask<Record<string, { partial: string }>>('notificationConfig', { row }) ?? {}
+  const { templateId } = row as { templateId?: string }
+  return templateId && Object.hasOwn(pages, templateId) ? `partials/${pages[templateId]!.partial}` : undefined
 }
 
 /** Everybody edits himself, and administrators the rest, each type of contact in a form of its own. */

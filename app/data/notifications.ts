@@ -1,10 +1,12 @@
 import type { Services } from 'app/services'
+import { displayFilters } from 'core/utils/vyx-template'
 import type { Row, RowsetParams } from './vyx-rowset'
 
 /** A message of the system to one person. */
 export interface Notification extends Row {
   id: number
   creationDate: string
+  type?: string
   templateId?: string
   attributes: {
     message?: string
@@ -31,6 +33,10 @@ export const openInvitations = {
   type: 'inviteTeamMember',
   attributes: { allowUserAction: true },
 }
+
+/** Such as "05-03-2018 @ 2:07PM". */
+export const notificationDate = ({ vyxShell }: Services, { creationDate }: Notification) =>
+  displayFilters(vyxShell.getEnv().timezone).date!(creationDate, 'dd-MM-yyyy @ h:mma') as string
 
 /** Notes on a notification that it was read, or that it has been answered. */
 export async function markNotification({ http, vyxRowset }: Services, { id }: Notification, attributes: Notification['attributes']) {

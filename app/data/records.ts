@@ -6,7 +6,7 @@ import type { ListReply, Row } from './vyx-rowset'
 
 /** One record, one transaction. */
 export interface Records {
-  fetchRecord(folder: FolderRef, id: number | string): Promise<Row>
+  fetchRecord(folder: FolderRef, id: number | string, listRoute?: string): Promise<Row>
   /** Runs a transaction and brings its answer into the folder's list. Resolves with the changed rows. */
   applyTransaction(txn: Transaction): Promise<Row[]>
 }
@@ -25,8 +25,8 @@ export interface Transaction {
 
 export function createRecords({ http, vyxDoctypeService, vyxRowset, vyxShell }: Services): Records {
   return {
-    async fetchRecord(folder, id) {
-      const { result } = await http.post<ListReply>('/txn/list', { filters: { id, ...inFolder(folder) } }, { timeout: readTimeout })
+    async fetchRecord(folder, id, listRoute = '/txn/list') {
+      const { result } = await http.post<ListReply>(listRoute, { filters: { id, ...inFolder(folder) } }, { timeout: readTimeout })
       if (!result[0]) throw new Error('document does not exist')
       return result[0]
     },

@@ -11,6 +11,9 @@ export interface Config {
   tileServerUrl?: string
   androidStoreUrl?: string
   iosStoreUrl?: string
+  productionDomain?: string
+  videoEmbedUrl?: string
+  videoImageUrl?: string
   /** The business that operates the platform. */
   homeBusinessId?: number
 }

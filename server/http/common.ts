@@ -21,6 +21,9 @@ export function openRoutes(server: FastifyInstance, { config }: System) {
     tileServerUrl: config.tileServerUrl,
     androidStoreUrl: config.androidStoreUrl,
     iosStoreUrl: config.iosStoreUrl,
+    productionDomain: config.productionDomain,
+    videoEmbedUrl: config.videoEmbedUrl,
+    videoImageUrl: config.videoImageUrl,
   }))
 
   server.get('/js/fileCache.json', async () => ({}))

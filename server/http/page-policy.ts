@@ -4,7 +4,7 @@ import type { Config } from 'server/config'
 import { sessionHeader } from './session-header'
 
 /** Scripts come from the server alone, and none is generated. On a plain http address https must not be forced. */
-export function pagePolicy({ gpsServerUrl, tileServerUrl }: Config): FastifyHelmetOptions {
+export function pagePolicy({ gpsServerUrl, tileServerUrl, videoEmbedUrl, videoImageUrl }: Config): FastifyHelmetOptions {
   const others = [gpsServerUrl, tileServerUrl].flatMap(sourceOf)
   return {
     contentSecurityPolicy: {
@@ -12,7 +12,8 @@ export function pagePolicy({ gpsServerUrl, tileServerUrl }: Config): FastifyHelm
         defaultSrc: ["'self'"],
         scriptSrc: ["'self'"],
         styleSrc: ["'self'", "'unsafe-inline'"],
-        imgSrc: ["'self'", 'data:', 'blob:', ...sourceOf(tileServerUrl)],
+        imgSrc: ["'self'", 'data:', 'blob:', ...sourceOf(tileServerUrl), ...sourceOf(videoImageUrl)],
+        frameSrc: ["'self'", ...sourceOf(videoEmbedUrl)],
         connectSrc: ["'self'", ...others],
         // Large spreadsheets are packed by a worker that the page makes itself.
         workerSrc: ["'self'", 'blob:'],
@@ -21,7 +22,7 @@ export function pagePolicy({ gpsServerUrl, tileServerUrl }: Config): FastifyHelm
     },
     // The firm may have other sites under its address, which know no https.
     strictTransportSecurity: { includeSubDomains: false },
-    // Tile servers serve only who tells where he comes from.
+    // Tile servers and players serve only who tells where he comes from.
     referrerPolicy: { policy: 'strict-origin-when-cross-origin' },
   }
 }

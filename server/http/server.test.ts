@@ -7,7 +7,12 @@ describe('the server', () => {
   let test: TestServer
   let boss: Awaited<ReturnType<TestServer['signUp']>>
   beforeAll(async () => {
-    test = await openTestServer({ TILE_SERVER_URL: 'https://{s}.tiles.example/{z}/{x}/{y}.png', GPS_SERVER_URL: 'https://gps.example/api' })
+    test = await openTestServer({
+      TILE_SERVER_URL: 'https://{s}.tiles.example/{z}/{x}/{y}.png',
+      GPS_SERVER_URL: 'https://gps.example/api',
+      VIDEO_EMBED_URL: 'https://player.example',
+      VIDEO_IMAGE_URL: 'https://pictures.example',
+    })
     boss = await test.signUp('transport')
   })
   afterAll(() => test.close())
@@ -76,8 +81,13 @@ describe('the server', () => {
     expect(JSON.parse(body)).toEqual({
       gpsServerBaseUrl: 'https://gps.example/api',
       tileServerUrl: 'https://{s}.tiles.example/{z}/{x}/{y}.png',
+      videoEmbedUrl: 'https://player.example',
+      videoImageUrl: 'https://pictures.example',
     })
     expect(headers['content-security-policy']).toMatch(/connect-src 'self' https:\/\/gps.example https:\/\/\*.tiles.example/)
+    expect(headers['content-security-policy']).toMatch(
+      /img-src [^;]* https:\/\/pictures.example;.*frame-src 'self' https:\/\/player.example;/,
+    )
   })
 
   it('tells progress only to the session that reported it, also from inside a transaction', async () => {
