@@ -5,7 +5,7 @@ import { expect, test } from './system'
 test('a reload stands on the same page, and every way back leads as the breadcrumbs tell', async ({ page, system }, { project }) => {
   const heading = (name: string) => expect(onTop(page).getByRole('heading', { level: 1, name })).toBeVisible()
   const openSettings = async () => {
-    await onTop(page).getByRole('button', { name: 'Settings' }).click()
+    await onTop(page).getByRole('button', { name: 'Settings', exact: true }).click()
     await page.getByRole('menuitem', { name: 'Settings' }).click()
     await heading('Settings Guards of')
   }
@@ -16,7 +16,7 @@ test('a reload stands on the same page, and every way back leads as the breadcru
   await heading('Leaves')
   // Back closes what lies over the page before it leaves the page.
   const logout = page.getByRole('menuitem', { name: 'Logout' })
-  await onTop(page).getByRole('button', { name: 'Settings' }).click()
+  await onTop(page).getByRole('button', { name: 'Settings', exact: true }).click()
   await expect(logout).toBeVisible()
   await page.goBack()
   await expect(logout).toBeHidden()
@@ -106,7 +106,7 @@ test('an answer that comes late leaves the page alone on which the user is by th
 
   await press(page, 'New Leaves')
   await onTop(page).getByLabel('Name', { exact: true }).fill('Winter')
-  await onTop(page).getByRole('button', { name: 'Settings' }).click()
+  await onTop(page).getByRole('button', { name: 'Settings', exact: true }).click()
   await page.getByRole('menuitem', { name: 'Settings' }).click()
   await slowly('**/txn/list')
   const profile = answered('/txn/list')
@@ -137,7 +137,7 @@ test('a question and a menu go by Escape, wherever one has clicked, and give the
   const firm = await makeFirm(system)
   await create(firm.ask, 'leaves', 'Summer')
   await openFolder(page, firm, 'Attendance', 'Leaves')
-  const gear = onTop(page).getByRole('button', { name: 'Settings' })
+  const gear = onTop(page).getByRole('button', { name: 'Settings', exact: true })
   await gear.click()
   await expect(page.getByRole('menuitem', { name: 'Settings' })).toBeFocused()
   await page.keyboard.press('ArrowDown')
@@ -216,7 +216,7 @@ test('a new name of the business shows at once; an employee finds no business se
 
   await page.goto('/')
   await signIn(page, firm)
-  await onTop(page).getByRole('button', { name: 'Settings' }).click()
+  await onTop(page).getByRole('button', { name: 'Settings', exact: true }).click()
   await page.getByRole('menuitem', { name: 'Settings' }).click()
   await onTop(page).getByRole('button', { name: 'Business Profile' }).click()
   await onTop(page).getByLabel('Name', { exact: true }).fill('South Gate')
@@ -226,7 +226,7 @@ test('a new name of the business shows at once; an employee finds no business se
   await page.evaluate(() => localStorage.clear())
   await page.reload()
   await signIn(page, guard)
-  await onTop(page).getByRole('button', { name: 'Settings' }).click()
+  await onTop(page).getByRole('button', { name: 'Settings', exact: true }).click()
   await page.getByRole('menuitem', { name: 'Settings' }).click()
   await expect(onTop(page).getByRole('button', { name: 'My Profile' })).toBeVisible()
   await expect(onTop(page).getByRole('button', { name: 'Business Profile' })).toHaveCount(0)

@@ -13,7 +13,7 @@ async function type(page: Page, label: string, text: string) {
 const choose = (page: Page, id: string, option: string) => field(page, id).locator('select').selectOption({ label: option })
 
 async function openSettings(page: Page, ...entries: string[]) {
-  await page.getByRole('button', { name: 'Settings' }).first().click()
+  await page.getByRole('button', { name: 'Settings', exact: true }).first().click()
   await page
     .getByRole('menuitem', { name: 'Settings' })
     .or(page.getByRole('button', { name: 'Settings', exact: true }))
