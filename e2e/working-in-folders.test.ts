@@ -119,7 +119,7 @@ test('every folder opens, and says so when it is empty', async ({ page, system }
     const folders = await onTop(page).getByRole('main').getByRole('button').allInnerTexts()
     for (const folder of folders.map((name) => name.trim()).filter((name) => !others.includes(name))) {
       await onTop(page).getByRole('main').getByRole('button', { name: folder, exact: true }).click()
-      await expect(onTop(page).locator('.record-list')).toContainText(/There are no|\[ ?\d+ ?\]/)
+      await expect(onTop(page).locator('.record-list, .grid-layout .empty')).toContainText(/There are no|Nobody is allocated|\[ ?\d+ ?\]/)
       await onTop(page).getByRole('button', { name: 'Back' }).click()
     }
     await onTop(page).getByRole('button', { name: 'Back' }).click()

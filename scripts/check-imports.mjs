@@ -53,6 +53,7 @@ const lookingUp = [
   { from: 'server/txns/functions.ts', to: 'server', why: 'capabilities enter their transaction functions by name' },
   { from: 'server/threads/jobs.ts', to: 'server', why: 'capabilities enter their heavy work by name' },
   { from: 'app/folders/pages/tracking-list.vue', to: 'app', why: 'capabilities enter their layouts of a list by name' },
+  { from: 'app/folders/answer-readers.ts', to: 'app', why: 'capabilities enter what shows the answer of their steps' },
   { from: 'server/records/record-store.ts', to: 'server/instance/sequences', why: 'a record takes its numbers while it is stored' },
   { from: 'server/settings/constraints.ts', to: 'server/instance/unique-values', why: 'a new constraint looks at the records that exist' },
   { from: 'server/settings', to: 'server/records', why: 'what settings refuse depends on the stored records' },

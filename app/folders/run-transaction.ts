@@ -3,6 +3,7 @@ import type { Folder } from 'app/data/folder-service'
 import type { Row } from 'app/data/vyx-rowset'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { escapeHtml } from 'core/utils/vyx-template'
+import { answerReaders } from './answer-readers'
 
 /** What a transaction is run on: a record, or several with a list of their ids. */
 export interface TxnTarget {
@@ -66,6 +67,7 @@ export async function runTransaction(
   if (txn.id === 'delete' && !(await mayDelete(folder, row))) return false
   try {
     const rows = await loader.during(folder.applyTransaction({ txnId: txn.id, id: row.id, userInput: { id: row.id } }))
+    await answerReaders[txn.id]?.(rows, folder)
     await done?.(rows)
     return true
   } catch (failure) {

@@ -3,12 +3,16 @@ import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { shownFieldIds } from 'core/utils/vyx-template/display-text'
 import { completeFields } from './field-list'
 
-/** People are also known by their belt number. */
-const otherNames: Record<string, string[]> = { employees: ['beltNoPicker[0].beltNo'] }
+/** People are also known by their belt number, contracts by their customer. */
+const otherNames: Record<string, string[]> = { employees: ['beltNoPicker[0].beltNo'], contracts: ['customerId[0].name'] }
 
 /** The text enters as a literal, so that no quote in it ends it. */
 export function searchCondition(doctypeId: string, fieldId: string, text: string): string {
-  return [fieldId, ...(otherNames[doctypeId] ?? [])].map((place) => `${place} icontains ${JSON.stringify(text)}`).join(' or ')
+  const names = [...(fieldId === 'id' ? [] : [fieldId]), ...(otherNames[doctypeId] ?? [])]
+  const conditions = names.map((place) => `${place} icontains ${JSON.stringify(text)}`)
+  // A number is found when it is complete.
+  if (fieldId === 'id') conditions.unshift(`id == ${/^\d{1,15}$/.test(text) ? text : 0}`)
+  return conditions.join(' or ')
 }
 
 /** The field that is searched comes first. */

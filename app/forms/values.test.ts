@@ -121,6 +121,8 @@ it.each([
 ])('%j typed under %j', (text, constraints, shown, stored) => expect(cleanText(text, constraints)).toEqual({ shown, stored }))
 
 it('searches with the typed text as a literal', () => {
+  expect(searchCondition('contracts', 'id', '735')).toBe('id == 735 or customerId[0].name icontains "735"')
+  expect(searchCondition('contracts', 'id', '1 or 1')).toBe('id == 0 or customerId[0].name icontains "1 or 1"')
   expect(searchCondition('employees', 'employeeName', 'a"b')).toBe(
     'employeeName icontains "a\\"b" or beltNoPicker[0].beltNo icontains "a\\"b"',
   )

@@ -4,6 +4,8 @@ import { closeOutline, funnelOutline } from 'ionicons/icons'
 /** What a head needs to know of its column, asked anew whenever it is drawn. */
 export interface HeadParams {
   label: string
+  className?: string
+  hint?: string
   /** What the list is narrowed to; nothing where the column has no filter. */
   filterText?(): string
   openFilter?(event: Event): void
@@ -16,7 +18,6 @@ export class ColumnHead implements IInnerHeaderComponent {
   private head!: HeadParams
 
   init(params: IHeaderParams & HeadParams) {
-    this.element.className = 'column-head'
     this.refresh(params)
   }
 
@@ -29,7 +30,9 @@ export class ColumnHead implements IInnerHeaderComponent {
   }
 
   private draw() {
-    const { label, filterText, openFilter, clearFilter } = this.head
+    const { label, className = '', hint = '', filterText, openFilter, clearFilter } = this.head
+    this.element.className = `column-head ${className}`
+    this.element.title = hint
     const name = document.createElement('span')
     name.className = 'name'
     name.textContent = label

@@ -3,12 +3,12 @@ import type { GridCustomization } from './types'
 export type { FolderGrid, GridCell, GridColumn, GridCustomization, GridRow, KeyboardCommand } from './types'
 
 /** By folder. The code behind an entry loads with its first sheet. */
-const customizations: Record<string, 'later' | (() => Promise<GridCustomization>)> = {
-  allocation: 'later',
+const customizations: Record<string, () => Promise<GridCustomization>> = {
+  allocation: async () => (await import('app/rosters')).allocationRoster(),
+  attendance: async () => (await import('app/rosters')).attendancePickers(),
+  attendancesheets: async () => (await import('app/rosters')).attendancePickers(),
+  attendancerecords: async () => (await import('app/rosters')).timeRecords(),
 }
 
-/** Nothing for a folder whose sheet is not there yet. */
-export function customizationOf(doctypeId: string): (() => Promise<GridCustomization>) | undefined {
-  const own = Object.hasOwn(customizations, doctypeId) ? customizations[doctypeId] : async () => ({})
-  return own === 'later' ? undefined : own
-}
+export const customizationOf = (doctypeId: string): (() => Promise<GridCustomization>) =>
+  Object.hasOwn(customizations, doctypeId) ? customizations[doctypeId]! : async () => ({})

@@ -153,6 +153,8 @@ test('what is entered during a save is still to be saved, and a change from else
   enter(other, 'penalty', 222)
   await services.vyxRowset.updateRowset(view.name, 'upsert', { id: 2, ...values(200, { otherDeductions: 7 }) })
   expect(other.record).toMatchObject(values(222, { otherDeductions: 7 }))
+  await services.vyxRowset.updateRowset(view.name, 'upsert', { id: 2, ...values(250) })
+  expect(other.before('attributes.customFields.penalty')).toBe(200)
 })
 
 test('what is not saved stays on the sheet when another question brings other rows, and goes when it is dropped', async () => {

@@ -28,6 +28,8 @@ import type { FolderGrid, GridCell, GridColumn, GridCustomization, GridFooterBut
 export interface Sheet extends FolderGrid {
   readonly rows: readonly SheetRow[]
   getRowById(id: number | string): SheetRow | undefined
+  /** Goes up when rows came, went, were hidden or shown. */
+  readonly revision: number
   readonly customization: GridCustomization
   readonly totals: GridTotals
   readonly filters: ReadonlyMap<string, FieldDef>
@@ -36,12 +38,12 @@ export interface Sheet extends FolderGrid {
   /** Why the customization's own data are missing. */
   readonly failure: string | undefined
   load(): void
+  /** After the list or the data of the customization did not come. */
+  retry(): void
   canEdit(row: GridRow, column: GridColumn): boolean
   formOf(row: GridRow): RecordForm
   /** An editor was left with this value. */
   accept(row: GridRow, column: GridColumn, value: unknown): void
-  /** The cell was left while a record for its text was still looked for. Saving waits for it. */
-  acceptLater(row: GridRow, column: GridColumn, text: string, value: Promise<unknown>): void
   isShown(row: GridRow): boolean
   /** The focus has moved on the screen. */
   focused(cell: GridCell): void
@@ -74,6 +76,7 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
   const columns = shallowRef<GridColumn[]>([])
   const footerButtons = shallowReactive<GridFooterButton[]>([])
   const failure = shallowRef<string>()
+  const revision = shallowRef(0)
   const marks = rowMarks(services, id)
   const localFilters = shallowReactive(new Map<string, string>())
   let filters = columnFilters(folder)
@@ -98,11 +101,15 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
     get filters() {
       return filters
     },
+    get revision() {
+      return revision.value
+    },
     get failure() {
       return failure.value
     },
     totals: createTotals({ gridId: id, folder, rows: () => rows.all, columns: () => columns.value }),
     load,
+    retry: () => (vyxRowset.getFailure(view.name) ? load() : void loadAdditionalData()),
     getRowById: rows.byId,
     getRowByIndex: (position) => shownRows()[position],
 
@@ -116,19 +123,19 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
     formOf: rows.formOf,
     accept,
     acceptLater,
+    whenFound: () => Promise.all(searches),
 
+    loadAdditionalData,
     refreshGridCols,
     refreshGridCells: (given) => grid.screen?.redraw(given),
-    recalcAgg: () => grid.totals.recalculate(),
+    recalcAgg: (changed) => grid.totals.recalculate(changed),
     recalcHideRow,
     isShown,
 
     getFocusedCell,
     setFocusedCell,
     focused(cell) {
-      const isSame = focus.value?.key === cell.row.key && focus.value.column === cell.column.id
       focus.value = { key: cell.row.key, column: cell.column.id }
-      if (!isSame) customization.focused?.(cell)
     },
     moveFocus(direction) {
       const cell = getFocusedCell()
@@ -156,7 +163,7 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
     filterLocally(column, typed) {
       if (typed) localFilters.set(column.id, typed)
       else localFilters.delete(column.id)
-      grid.screen?.showRows()
+      showRows()
     },
     localFilter: (column) => localFilters.get(column.id) ?? '',
     orderColumns,
@@ -165,7 +172,10 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
       await Promise.all(searches)
       const isFree = await queue.askUserToSaveOrDiscardTxnQueue(view.name)
       // Another page may still hold the user back.
-      if (isFree) rows.discard()
+      if (isFree) {
+        customization.discarded?.()
+        rows.discard()
+      }
       return isFree
     },
 
@@ -190,6 +200,7 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
     const fetched = (page: { name: string }) => {
       if (!isOwn(page)) return
       rows.follow(true)
+      recalcHideRow()
       if (!isReady) events.broadcast('gridDataReady', { id })
       isReady = true
     }
@@ -238,20 +249,29 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
   async function complete() {
     if (!view.isNarrowed && vyxRowset.getRowCount(view.name) === vyxRowset.arr(view.name)?.length)
       marks.keepOnly(rows.all.map((row) => row.id))
+    await loadAdditionalData()
+    recalcHideRow()
+    grid.totals.recalculate()
+  }
+
+  async function loadAdditionalData() {
     failure.value = undefined
     try {
       await customization.loadAdditionalData?.(grid)
     } catch (reason) {
       failure.value = (reason as Error).message
     }
-    recalcHideRow()
-    grid.totals.recalculate()
   }
 
   function rowsChanged(changed?: readonly SheetRow[]) {
     if (changed) grid.screen?.redraw(changed)
-    else grid.screen?.showRows()
+    else showRows()
     if (vyxRowset.isWhole(view.name)) grid.totals.recalculate(changed)
+  }
+
+  function showRows() {
+    revision.value++
+    grid.screen?.showRows()
   }
 
   function buildColumns() {
@@ -275,9 +295,9 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
     const shown = columns.value.filter(({ field }) => field)
     const all =
       chosen.length > 0 ? chosen : shown.map(({ id, label, frozen }) => ({ id, label, visible: true, cellFreeze: frozen === 'left' }))
-    view.values.gridCols = [...all].sort((one, other) => ids.indexOf(one.id) - ids.indexOf(other.id))
+    const placeOf = ({ id }: { id: string }) => ids.indexOf(columns.value.find((column) => column.id === id)?.children?.[0]?.id ?? id)
+    view.values.gridCols = [...all].sort((one, other) => placeOf(one) - placeOf(other))
     view.keepValues()
-    const placeOf = ({ id, children }: GridColumn) => ids.indexOf(children?.[0]?.id ?? id)
     columns.value = [...columns.value].sort((one, other) => placeOf(one) - placeOf(other))
   }
 
@@ -363,11 +383,11 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
     return true
   }
 
-  function recalcHideRow(type?: 'showAll') {
+  function recalcHideRow() {
     const { isHidden } = customization
     if (!isHidden) return
-    for (const row of rows.all) row.state.hide = type !== 'showAll' && isHidden(row)
-    grid.screen?.showRows()
+    for (const row of rows.all) row.state.hide = isHidden(row)
+    showRows()
   }
 
   function shownRows(): readonly GridRow[] {
@@ -377,7 +397,7 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
   function getFocusedCell(): GridCell | undefined {
     const row = focus.value && rows.all.find(({ key }) => key === focus.value!.key)
     const column = focus.value && leaves().find(({ id }) => id === focus.value!.column)
-    return row && column && !row.state.deleted ? { row, column } : undefined
+    return row && column && !row.state.deleted && !row.state.hide ? { row, column } : undefined
   }
 
   function setFocusedCell(given?: GridCell) {

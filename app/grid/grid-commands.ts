@@ -46,4 +46,6 @@ export function helpEntries(common: KeyboardCommand[], columns: readonly GridCol
   })
 }
 
-const helpText = ({ keys, text }: KeyboardCommand) => `${keys} : ${text}`
+const keyNames: Record<string, string> = { ArrowLeft: 'Left Arrow', ArrowRight: 'Right Arrow', Delete: 'DEL' }
+
+const helpText = ({ keys, text }: KeyboardCommand) => `${keys.replace(/\w+$/, (key) => keyNames[key] ?? key)} : ${text}`

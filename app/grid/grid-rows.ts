@@ -35,6 +35,8 @@ interface OpenRow extends SheetRow {
   stored: Row
   form?: RecordForm
   edited: Set<string>
+  /** What the edited values were made from. */
+  bases: Map<string, unknown>
   /** Where something was entered since the last answer, also when it was set back. */
   touched: Set<string>
   faults: Map<string, string>
@@ -148,6 +150,7 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
       stored,
       state,
       edited: new Set(),
+      bases: new Map(),
       touched: new Set(),
       faults: new Map(),
       waiting: new Map(),
@@ -157,6 +160,7 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
       },
       isNew: () => typeof row.id === 'string' && row.id.startsWith('new_'),
       isEdited: (path) => row.edited.has(path),
+      before: (path) => (row.bases.has(path) ? row.bases.get(path) : vyxUtility.getObjectValueByKey(row.stored, path)),
     }
     byId.set(String(id), row)
     return row
@@ -170,6 +174,7 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
   }
 
   function write(row: OpenRow, path: string, value: unknown) {
+    if (!row.bases.has(path)) row.bases.set(path, vyxUtility.getObjectValueByKey(row.stored, path))
     formOf(row).write(path, value ?? null)
     row.edited.add(path)
     row.touched.add(path)
@@ -181,8 +186,7 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
     const faults = form.faults()
     row.faults = new Map(faults.map((field) => [fieldPath(field), field.validFailMsg || `${field.label} is not right.`]))
     const changes = form.changes()
-    if (!row.isNew())
-      for (const path of row.edited) if (vyxUtility.getObjectValueByKey(changes, path) === undefined) row.edited.delete(path)
+    if (!row.isNew()) for (const path of row.edited) if (vyxUtility.getObjectValueByKey(changes, path) === undefined) takeBack(row, path)
     row.state.refused = undefined
     if (hasEdits(row)) put(row, sent ? sent(row, changes) : changes)
     else forget(row)
@@ -192,9 +196,15 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
     queue.putInTxnQueue({ txnId: row.isNew() ? 'create' : 'edit', ...inFolder(ref), id: row.id, userInput }, listName)
   }
 
+  function takeBack(row: OpenRow, path: string) {
+    row.edited.delete(path)
+    row.bases.delete(path)
+  }
+
   /** Nothing of the row is left to save. */
   function forget(row: OpenRow) {
     row.edited.clear()
+    row.bases.clear()
     row.faults.clear()
     put(row, {})
   }
@@ -226,7 +236,7 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
   /** The queue has dropped everything: the rows are again as they are stored. */
   function discard() {
     for (const row of all) {
-      for (const places of [row.edited, row.touched, row.faults]) places.clear()
+      for (const places of [row.edited, row.touched, row.faults, row.bases]) places.clear()
       Object.assign(row.state, { deleted: false, refused: undefined })
       row.form = undefined
     }
@@ -272,7 +282,11 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
     byId.set(String(row.id), row)
     row.edited.clear()
     row.touched.clear()
+    row.bases.clear()
     if (later.length === 0) return forget(row)
+    // These were made from what has been sent, not from what others have added to it.
+    for (const [path] of later)
+      row.bases.set(path, vyxUtility.getObjectValueByKey(posted, path) ?? vyxUtility.getObjectValueByKey(record, path))
     for (const [path, value] of later) write(row, path, value)
     keep(row)
   }

@@ -22,17 +22,24 @@ export interface FolderGrid {
   updateRow(row: GridRow, field: FieldDef, value: unknown): void
   /** Shown and not sent. */
   settleRow(row: GridRow, field: FieldDef, value: unknown): void
+  /** For a text whose value is still looked for when the cell is left. Saving waits for it. */
+  acceptLater(row: GridRow, column: GridColumn, text: string, value: Promise<unknown>): void
+  /** When everything that is looked for by now has come. */
+  whenFound(): Promise<unknown>
   insertRow(values?: Row): GridRow | undefined
   /** Without rows that of the focused cell. */
   deleteRow(rows?: GridRow[]): void
   saveRows(): Promise<TxnQueueResult>
   checkTxn(txnId: string, row?: GridRow): boolean
 
+  /** Asks the customization for its own data again, and tells when they do not come. */
+  loadAdditionalData(): Promise<void>
   refreshGridCols(): void
   refreshGridCells(rows: readonly GridRow[]): void
-  recalcAgg(): void
+  /** The totals, after these rows have changed; without any, everything is counted anew. */
+  recalcAgg(changed?: readonly GridRow[]): void
   /** Asks the customization again which rows are hidden. */
-  recalcHideRow(type?: 'showAll'): void
+  recalcHideRow(): void
 
   getFocusedCell(): GridCell | undefined
   /** Without a cell the first one. */
@@ -59,6 +66,8 @@ export interface GridRow {
   readonly id: number | string
   /** With the unsaved values. It is changed by `updateRow` alone. */
   readonly record: Row
+  /** What an unsaved value was made from, as the server last answered it. */
+  before(path: string): unknown
   /** A customization may set `hide` and `highlight`. */
   readonly state: GridRowState
 }
@@ -87,13 +96,16 @@ export interface GridColumn {
   /** Without it the cell shows the field's text. */
   draw?(row: GridRow): string | HTMLElement
   canEdit?(row: GridRow): boolean
-  /** Opens over the cell, with the props { row, column, typed }, and emits `accept` with the value, or `cancel`. */
+  /** Opens over the cell, with the props { row, column, typed }. It exposes `leave`, which gives the value, and emits `accept`. */
   editor?: Component
   /** In place of `updateRow`, also when nothing was changed. */
   accepted?(row: GridRow, value: unknown): void
   /** The total. Without rows everything is to be counted anew. */
   aggExprFn?(changed?: GridRow[]): unknown
-  header?: Component
+  /** Shown on hovering. */
+  hint?(row: GridRow): string | undefined
+  headHint?: string
+  headClass?: string
   /** Its filter hides rows on the screen; the server is not asked. */
   isLocalFilter?: boolean
   keyboardCommands?: KeyboardCommand[]
@@ -127,10 +139,20 @@ export interface GridCustomization {
   isHidden?(row: GridRow): boolean
   /** Filter values that only the sheet uses, by path. */
   notSent?: string[]
-  /** The focus has moved, by key or pointer. */
-  focused?(cell: GridCell): void
+  /** An arrow key is about to move the focus. */
+  navigated?(): void
+  /** Unsaved changes were dropped. */
+  discarded?(): void
   /** May add to what is sent for a row. */
   sent?(row: GridRow, userInput: Row): Row
+  /** Beside the buttons of the sheet, below its rows, and in their place when there are none. */
+  tools?: Component
+  footer?: Component
+  empty?: Component
+  /** The one column that a phone has room to freeze; else the first frozen one. */
+  frozenOnPhone?: string
+  /** To which column a phone scrolls at first. */
+  firstOnPhone?: string
   rowHeight?: number
   cellPadding?: number
 }

@@ -2,7 +2,7 @@ import type { Services } from 'app/services'
 import { expect, test } from 'vitest'
 import { createFilters } from './filters'
 
-const { vyxAddressLine, vyxCompile, vyxFormatRange, vyxMobileNumber } = createFilters({
+const { vyxAddressLine, vyxAllocationStatus, vyxCompile, vyxFormatRange, vyxMobileNumber } = createFilters({
   config: { webServerBaseUrl: 'https://app.example' },
   vyxShell: { getEnv: () => ({ timezone: '+05:30' }) },
 } as unknown as Services)
@@ -17,6 +17,17 @@ test.each([
   [null, undefined],
 ])('vyxCompile fills %o', (message, text) => {
   expect(vyxCompile!(message)).toBe(text)
+})
+
+test('a day on duty is ticked', () => {
+  expect(['A', true, 'U', false, null, 'P'].map((value) => vyxAllocationStatus!(value))).toEqual([
+    '&#x2714;',
+    '&#x2714;',
+    '&nbsp;',
+    '&nbsp;',
+    '&nbsp;',
+    'P',
+  ])
 })
 
 test('dates are those of the business', () => {

@@ -8,6 +8,9 @@ export function createFilters({ config, vyxShell }: Pick<Services, 'config' | 'v
     ...displayFilters(vyxShell.getEnv().timezone),
     vyxAddressLine: (row) => new ShownHtml(addressLines(row).map(escapeHtml).join('<br>')),
     vyxMobileNumber: (number, dialCode, prefix) => `${prefix ?? (dialCode ? `+${dialCode}` : '')}${number ?? ''}`,
+    // "A" and "U" are days on and off duty.
+    vyxAllocationStatus: (value) =>
+      (value ?? false) === false || value === 'U' ? '&nbsp;' : value === true || value === 'A' ? '&#x2714;' : value,
     vyxCompile: (message) => fillMessage(message, config.webServerBaseUrl),
     vyxPrettyPrint: summaryText,
   }

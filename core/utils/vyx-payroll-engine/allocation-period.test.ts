@@ -1,6 +1,7 @@
 import { frozen } from 'core/utils/vyx-utility/frozen'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { type AllocationPeriodRecord, vyxPayrollEngine } from '.'
+import { changedDays, setDays } from './allocation-period'
 import { allocation, contractRow, customer, guard, midnight, row, run, select } from './testing'
 
 const {
@@ -97,6 +98,47 @@ describe('changing one day', () => {
     const period = [run('2017-04-10', null), run('2017-04-11', '2017-04-12', { shiftCode: 'N' })]
     const runs = deleteDateFromAllocationPeriod(day('2017-04-20'), period)
     expect(summary(runs)).toEqual(['10-11 D', '11-11 N', '12-12 D', '12-12 N', '13-19 D', '21- D'])
+  })
+})
+
+describe('changing many days', () => {
+  const night = { ...dayShift(), shiftCode: 'N' }
+
+  it.each([
+    ['frees days within an open run', [run('2017-04-10', null)], '12', '14', null, ['10-11 D', '15- D']],
+    ['frees everything from a day on', [run('2017-04-10', null), run('2017-04-02', '2017-04-05')], '04', null, null, ['2-3 D']],
+    [
+      'gives days over several runs one shift',
+      [run('2017-04-02', '2017-04-05'), run('2017-04-07', null)],
+      '04',
+      '08',
+      night,
+      ['2-3 D', '4-8 N', '9- D'],
+    ],
+    ['joins what it continues', [run('2017-04-02', '2017-04-05'), run('2017-04-09', null)], '06', '08', dayShift(), ['2- D']],
+    ['begins a run without an end', [], '06', null, night, ['6- N']],
+  ])('%s', (_name, period, first, last, shift, expected) => {
+    const end = last && day(`2017-04-${last}`)
+    const changed = setDays(frozen(period), day(`2017-04-${first}`), end, shift)
+    expect(summary(changed)).toEqual(expected)
+
+    // What differs, carried over to the first period, gives the second one.
+    const replayed = changedDays(period, JSON.parse(JSON.stringify(changed))).reduce(
+      (runs, part) => setDays(runs, part.first, part.last, part.shift),
+      period as AllocationPeriodRecord[],
+    )
+    expect(summary(replayed)).toEqual(expected)
+  })
+
+  it('names only the days that differ, in as few runs as possible', () => {
+    const before = [run('2017-04-01', null)]
+    const after = [run('2017-04-01', '2017-04-09'), run('2017-04-12', '2017-04-14', { shiftCode: 'N' }), run('2017-04-15', null)]
+    const parts = changedDays(before, after).map(({ first, last, shift }) => [first, last, shift?.shiftCode])
+    expect(parts).toEqual([
+      [day('2017-04-10'), day('2017-04-11'), undefined],
+      [day('2017-04-12'), day('2017-04-14'), 'N'],
+    ])
+    expect(changedDays(before, [run('2017-04-01', '2017-04-20'), run('2017-04-21', null)])).toEqual([])
   })
 })
 

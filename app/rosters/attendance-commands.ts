@@ -1,0 +1,85 @@
+/** The keys of the Attendance view: days are copied along a row, and whole days become leave. */
+
+import type { GridCell, KeyboardCommand } from 'app/grid/customizations'
+import type { AttendanceDay, StoredRow } from 'core/utils/vyx-payroll-engine/records'
+import { mayEnter } from './attendance'
+import { changeDays, updateAttDay } from './attendance-days'
+import type { Roster } from './roster'
+import { placeOf } from './rows'
+import { clearSelectedCells, dayOf, selectionCommands, targetDays } from './selection'
+
+const leaves = [
+  ['Ctrl+Shift+A', 'Absent-Full Day', 'A'],
+  ['Ctrl+Shift+P', 'PL-Full Day', 'PL'],
+  ['Ctrl+Shift+C', 'CL-Full Day', 'CL'],
+  ['Ctrl+Shift+S', 'SL-Full Day', 'SL'],
+] as const
+
+export function getKeyboardCommandsAttendance(roster: Roster): KeyboardCommand[] {
+  const command = (keys: string, text: string, run: KeyboardCommand['run'], active?: () => boolean): KeyboardCommand => ({
+    keys,
+    text,
+    group: 'Cells',
+    run,
+    active,
+  })
+  return [
+    ...selectionCommands(roster),
+    command('Ctrl+C', 'Copy Cell', (cell) => copyCell(roster, cell)),
+    command(
+      'Ctrl+V',
+      'Paste Cell',
+      (cell) => pasteCell(roster, cell),
+      () => mayEnter(roster, 'attendance'),
+    ),
+    ...leaves.map(([keys, text, code]) =>
+      command(
+        keys,
+        text,
+        (cell) => markFullDayLeave(roster, code, cell),
+        () => mayEnter(roster, 'leaves'),
+      ),
+    ),
+  ]
+}
+
+const rowOf = ({ grid }: Roster, key: string | undefined) => grid.rows.find((row) => row.key === key)
+
+function copyCell(roster: Roster, cell?: GridCell) {
+  const at = cell && dayOf(cell.column)
+  const day = at === undefined ? undefined : roster.attendance.dayOf(cell!.row, at)
+  if (day) roster.copyCell = { key: cell!.row.key, cellData: { ...day } }
+}
+
+/** Days that equal the copied one stay as they are. */
+function pasteCell(roster: Roster, cell?: GridCell) {
+  const target = targetDays(roster, cell)
+  const row = rowOf(roster, target?.key)
+  if (!target || !row || roster.copyCell?.key !== target.key) return
+  const copied = roster.copyCell.cellData as AttendanceDay
+  const paste = (at: number) => updateAttDay(roster, row, roster.attendance.dayOf(row, at), copied)
+  void changeDays(roster, row, () => target.days.map(paste).includes(true))
+}
+
+/** An approved leave over the selected days. It counts in all rows of the guard. */
+function markFullDayLeave(roster: Roster, code: string, cell?: GridCell) {
+  const { attendance, grid, month } = roster
+  const target = targetDays(roster, cell)
+  const row = rowOf(roster, target?.key)
+  const guard = row && placeOf(row).guard
+  if (!target || !row || guard === undefined) return
+  const { businessId, ref, services } = grid.folder
+  const id = services.vyxTxnQueueService.newRowId()
+  const [first, last] = [Math.min(...target.days), Math.max(...target.days)].map((at) => month.days[at]!) as [Date, Date]
+  const wholeDay = (23 * 60 + 59) * 60_000
+  const leavePeriod = { min: first.toISOString(), max: new Date(last.getTime() + wholeDay).toISOString() }
+  const customFields = { employeeId: [guard], leavePeriod, leaveType: code, leaveStatus: 'approved' }
+  const userInput = { txnDate: null, type: 'leaves', attributes: { customFields } }
+  const folder = { doctypeId: 'leaves', ...(ref.businessId && { targetBusinessId: businessId }) }
+  services.vyxTxnQueueService.addToTxnQueue({ txnId: 'create', ...folder, id, userInput }, grid.view.name)
+  attendance.keepLeave(guard, { id, ...userInput } as StoredRow)
+  clearSelectedCells(roster)
+  const own = attendance.rowsOfGuard(guard)
+  for (const each of own) each.state.refused = undefined
+  attendance.recalcAttSheet(own)
+}

@@ -1,0 +1,295 @@
+/**
+ * The attendance and the leaves of the month shown, and the sheets that the pay engine makes of them. Rows of one guard at one
+ * site in one designation share their attendance; a leave counts in all rows of the guard.
+ */
+
+import { folderRef, inFolder } from 'app/data/folder-ref'
+import { readTimeout } from 'app/data/http'
+import type { QueuedTxn } from 'app/data/txn-queue'
+import type { GridRow } from 'app/grid/customizations'
+import { vyxPayrollEngine } from 'core/utils/vyx-payroll-engine'
+import type { AttendanceDay, AttendanceSheet, RecordId, StoredRow } from 'core/utils/vyx-payroll-engine/records'
+import { fieldsOf, getObjectValue, pickedId, pickedRow } from 'core/utils/vyx-payroll-engine/stored-values'
+import { neighbourFolder } from './constraints'
+import { customerOf, type HrsAndDays, noHours } from './day-status'
+import type { Roster, RosterMonth } from './roster'
+import { isNew, placeOf, recordOf } from './rows'
+
+export interface AttendanceBook {
+  /** Asks for what is missing in the month shown. Rejects when the answer does not come. */
+  load(): Promise<void>
+  isWaiting(row: GridRow): boolean
+  getAttSheet(row: GridRow): AttendanceSheet | undefined
+  dayOf(row: GridRow, at: number): AttendanceDay | undefined
+  monthOf(row: GridRow): { hours: readonly number[]; total: HrsAndDays }
+  /** Makes the sheets of these rows anew, and of those that share their records. */
+  recalcAttSheet(rows: readonly GridRow[]): void
+  rowsOfGuard(guard: RecordId | undefined): readonly GridRow[]
+  attRowOf(row: GridRow, day: string): StoredRow | undefined
+  /** An unsaved record of a day, or a leave. */
+  keepAttRow(row: GridRow, day: string, record: StoredRow): void
+  keepLeave(guard: RecordId, leave: StoredRow): void
+  isChanged(id: RecordId | null | undefined): boolean
+  forgetMonth(): void
+  discard(): void
+}
+
+interface Answer {
+  id: number
+  attRows: StoredRow[]
+  leaveRows: StoredRow[]
+}
+
+/** Beyond this the page takes a breath. */
+const rowsAtOnce = 1000
+
+const placeKey = (row: GridRow) => JSON.stringify(Object.values(placeOf(row)))
+const dayKey = ({ txnDate, txn_date }: StoredRow) => new Date((txnDate ?? txn_date) as string).toISOString()
+
+export function createAttendance(roster: Roster): AttendanceBook {
+  const { grid } = roster
+  const { services, ref } = grid.folder
+  const { events, http, vyxTxnQueueService: queue } = services
+  const attRows = new Map<string, Map<string, StoredRow>>()
+  const leaveRows = new Map<string, Map<RecordId, StoredRow>>()
+  /** Places whose records of the month shown are here, and those that are asked for. */
+  const received = new Set<string>()
+  const requested = new Set<string>()
+  const sheets = new Map<GridRow, AttendanceSheet>()
+  const shares = new WeakMap<AttendanceSheet, { hours: number[]; total: HrsAndDays }>()
+  const changed = new Set<RecordId>()
+  let known: { rows: readonly GridRow[]; byPlace: Map<string, GridRow[]>; byGuard: Map<string, GridRow[]> } | undefined
+
+  grid.onLeave(events.on('changesAnswered', ({ txnQueue, rows }) => follow(txnQueue, rows as (StoredRow | null)[])))
+
+  const book: AttendanceBook = {
+    load,
+    isWaiting: (row) => requested.has(placeKey(row)) && isAsked(row),
+    getAttSheet: (row) => sheets.get(row),
+    dayOf: (row, at) => sheets.get(row)?.days[roster.month.days[at]!.toISOString()],
+    monthOf(row) {
+      const sheet = sheets.get(row)
+      if (!sheet) return { hours: [], total: noHours() }
+      const share = shares.get(sheet) ?? shareOf(sheet)
+      shares.set(sheet, share)
+      return share
+    },
+    recalcAttSheet(rows) {
+      const sharing = rowsAt(new Set(rows.map(placeKey)))
+      makeSheets(sharing)
+      grid.refreshGridCells(sharing)
+      grid.recalcAgg(sharing)
+    },
+    rowsOfGuard: (guard) => index().byGuard.get(String(guard)) ?? [],
+    attRowOf: (row, day) => attRows.get(placeKey(row))?.get(day),
+    keepAttRow(row, day, record) {
+      changed.add(record.id!)
+      recordsAt(placeKey(row)).set(day, record)
+    },
+    keepLeave(guard, leave) {
+      changed.add(leave.id!)
+      leavesOf(guard).set(leave.id!, leave)
+    },
+    isChanged: (id) => id != null && changed.has(id),
+    forgetMonth() {
+      for (const places of [received, requested, sheets]) places.clear()
+    },
+    discard() {
+      for (const held of [attRows, leaveRows, changed]) held.clear()
+      book.forgetMonth()
+    },
+  }
+  return book
+
+  /** Rows by what they share. Nobody moves a row to another place while attendance is shown. */
+  function index() {
+    if (known?.rows === grid.rows) return known
+    known = { rows: grid.rows, byPlace: new Map(), byGuard: new Map() }
+    for (const row of grid.rows) {
+      const keys = [[known.byPlace, placeKey(row)] as const, [known.byGuard, String(placeOf(row).guard)] as const]
+      for (const [map, key] of keys) map.set(key, [...(map.get(key) ?? []), row])
+    }
+    return known
+  }
+
+  function rowsAt(places: Iterable<string>): GridRow[] {
+    return [...places].flatMap((place) => index().byPlace.get(place) ?? [])
+  }
+
+  function recordsAt(place: string): Map<string, StoredRow> {
+    const held = attRows.get(place) ?? new Map()
+    attRows.set(place, held)
+    return held
+  }
+
+  function leavesOf(guard: RecordId | undefined): Map<RecordId, StoredRow> {
+    const held = leaveRows.get(String(guard)) ?? new Map()
+    leaveRows.set(String(guard), held)
+    return held
+  }
+
+  function isAsked(row: GridRow): boolean {
+    return !isNew(row) && roster.hasDaysInMonth(row)
+  }
+
+  async function load() {
+    const { month } = roster
+    known = undefined
+    const rows = grid.rows.filter(isAsked)
+    await makeSheetsInSlices(rows.filter((row) => received.has(placeKey(row)) && !sheets.has(row)))
+    const missing = new Map(rows.map((row) => [placeKey(row), row]))
+    for (const place of [...received, ...requested]) missing.delete(place)
+    if (missing.size === 0) return
+    for (const place of missing.keys()) requested.add(place)
+    grid.refreshGridCells(rows)
+    const alcIds = [...missing.values()].map(({ id }) => id)
+    const userInput = { id: alcIds[0], alcIds, month: month.month, year: month.year }
+    const request = { ...inFolder(ref), txnId: 'attendanceAndLeaves', id: alcIds[0], userInput }
+    try {
+      const answers = await http.post<Answer[]>('/txn/apply', request, { timeout: readTimeout })
+      if (month === roster.month) await receive(Array.isArray(answers) ? answers : [], month)
+    } catch (failure) {
+      if (month !== roster.month) return
+      for (const place of missing.keys()) requested.delete(place)
+      grid.refreshGridCells(rows)
+      throw failure
+    }
+  }
+
+  /** What was changed here meanwhile stays. */
+  async function receive(answers: Answer[], { days }: RosterMonth) {
+    const arrived: string[] = []
+    for (const { id, attRows = [], leaveRows = [] } of answers) {
+      const row = grid.getRowById(id)
+      if (!row) continue
+      const place = placeKey(row)
+      const held = recordsAt(place)
+      const isOpen = (day: string) => !changed.has(held.get(day)?.id ?? '')
+      for (const day of days) if (isOpen(day.toISOString())) held.delete(day.toISOString())
+      for (const record of attRows) if (isDaily(record) && isOpen(dayKey(record))) held.set(dayKey(record), record)
+      const leaves = leavesOf(placeOf(row).guard)
+      for (const leave of leaves.keys()) if (!changed.has(leave)) leaves.delete(leave)
+      for (const leave of leaveRows) leaves.set(leave.id!, leave)
+      arrived.push(place)
+    }
+    for (const place of arrived) {
+      received.add(place)
+      requested.delete(place)
+    }
+    await makeSheetsInSlices(rowsAt(new Set(arrived)))
+  }
+
+  async function makeSheetsInSlices(rows: GridRow[]) {
+    const { month } = roster
+    for (let from = 0; from < rows.length; from += rowsAtOnce) {
+      if (from > 0) await new Promise((resolve) => setTimeout(resolve))
+      if (month !== roster.month) return
+      makeSheets(rows.slice(from, from + rowsAtOnce))
+    }
+    if (rows.length === 0) return
+    grid.refreshGridCells(rows)
+    grid.recalcAgg()
+  }
+
+  /** One call for all rows of a contract, with the records of these rows alone. */
+  function makeSheets(rows: readonly GridRow[]) {
+    const byContract = new Map<unknown, GridRow[]>()
+    for (const row of rows) {
+      sheets.delete(row)
+      const { contract } = placeOf(row)
+      if (contract === undefined || !isAsked(row) || !received.has(placeKey(row))) continue
+      byContract.set(contract, [...(byContract.get(contract) ?? []), row])
+    }
+    for (const own of byContract.values()) makeSheetsOfContract(own)
+  }
+
+  function makeSheetsOfContract(rows: GridRow[]) {
+    const [first] = rows as [GridRow]
+    const places = new Set(rows.map(placeKey))
+    const guards = new Set(rows.map((row) => String(placeOf(row).guard)))
+    const made = vyxPayrollEngine.getAttendanceSheet({
+      month: roster.month.month,
+      year: roster.month.year,
+      timezone: roster.timezone,
+      businessRow: roster.calendar.businessRow,
+      holidays: roster.calendar.holidays,
+      contractRow: pickedRow(fieldsOf<'allocation'>(recordOf(first)).contractId),
+      customerRow: customerOf(recordOf(first)),
+      alcRows: rows.map(recordOf),
+      attRows: [...places].flatMap((place) => [...(attRows.get(place)?.values() ?? [])]),
+      leaveRows: [...guards].flatMap((guard) => [...(leaveRows.get(guard)?.values() ?? [])]),
+    })
+    const byId = new Map(rows.map((row) => [String(row.id), row]))
+    for (const sheet of made) {
+      const day = Object.values(sheet.days).find(({ alcRecId }) => alcRecId != null)
+      const row = byId.get(String(day?.alcRecId))
+      if (row) sheets.set(row, sheet)
+    }
+  }
+
+  /** Saved records take the place of those that were made here, unless they were changed again meanwhile. */
+  function follow(txns: QueuedTxn[], records: (StoredRow | null)[]) {
+    const own = txns.flatMap((txn, at) => {
+      const isOwn = txn.list === grid.view.name && ['attendance', 'leaves'].includes(folderRef(txn.doctypeId).doctypeId)
+      return isOwn ? [{ txn, record: records[at] }] : []
+    })
+    if (own.length === 0) return
+    const waiting = new Map(queue.getTxnQueue().map((txn) => [String(txn.id), txn]))
+    const places = new Map<string, string>()
+    for (const [place, held] of attRows) for (const { id } of held.values()) if (changed.has(id!)) places.set(String(id), place)
+    const touched = new Set<string>()
+    const guards = new Set<string>()
+    for (const { txn, record } of own) {
+      const isLeave = txn.doctypeId === 'leaves'
+      const place = places.get(String(txn.id))
+      const guard = String(pickedId((txn.userInput as StoredRow).attributes?.customFields?.employeeId as never))
+      if (place) touched.add(place)
+      if (isLeave) guards.add(guard)
+      if (!record) refuse(place, isLeave ? guard : undefined, waiting.get(String(txn.id))?.error)
+      else if (isLeave) storeLeave(guard, txn.id, record)
+      else if (place) storeAttRow(recordsAt(place), txn.id, record, waiting.has(String(record.id)))
+    }
+    const rows = [...new Set([...rowsAt(touched), ...[...guards].flatMap((guard) => book.rowsOfGuard(guard))])]
+    makeSheets(rows)
+    grid.refreshGridCells(rows)
+    grid.recalcAgg()
+  }
+
+  function refuse(place: string | undefined, guard: string | undefined, reason: string | undefined) {
+    const rows = guard === undefined ? rowsAt(place ? [place] : []) : book.rowsOfGuard(guard)
+    for (const row of rows) row.state.refused = reason
+  }
+
+  function storeLeave(guard: string, temporary: RecordId, record: StoredRow) {
+    const leaves = leavesOf(guard)
+    leaves.delete(temporary)
+    leaves.set(record.id!, record)
+    changed.delete(temporary)
+  }
+
+  function storeAttRow(held: Map<string, StoredRow>, from: RecordId, record: StoredRow, isChangedAgain: boolean) {
+    const entry = [...held].find(([, { id }]) => id === from)
+    if (!entry) return
+    const [day, local] = entry
+    changed.delete(from)
+    if (isChangedAgain) changed.add(record.id!)
+    held.set(day, isChangedAgain ? { ...local, id: record.id } : record)
+  }
+
+  function shareOf(sheet: AttendanceSheet) {
+    const { workingHrs, workingDays, overtimeHrs, overtimeDays, days } = sheet
+    return {
+      hours: Object.values(days).map((day) => (day.attType === 'P' ? day.workingHrs + day.overtimeHrs : 0)),
+      total: { regular: { hrs: workingHrs, days: workingDays }, overtime: { hrs: overtimeHrs, days: overtimeDays } },
+    }
+  }
+}
+
+/** Records without a kind are older ones of a day. */
+const isDaily = (record: StoredRow) =>
+  (getObjectValue(record.attributes?.customFields?.attendanceExceptionType) || 'dailyAttendance') !== 'monthlyAttendance'
+
+export const mayEnter = (roster: Roster, doctypeId: 'attendance' | 'leaves') =>
+  neighbourFolder(roster.grid, doctypeId)
+    .permittedTxns()
+    .some(({ id }) => id === 'create')

@@ -1,0 +1,151 @@
+/** What a roster says about one day of a guard: free, a rest day, a holiday, or a shift with its hours. */
+import { vyxPayrollEngine } from 'core/utils/vyx-payroll-engine'
+import { dateOfMidnight } from 'core/utils/vyx-payroll-engine/business-clock'
+import type { AllocationPeriodRecord, Holidays, Select, Shift, StoredRow } from 'core/utils/vyx-payroll-engine/records'
+import { fieldsOf, getObjectValue, pickedId, pickedRow } from 'core/utils/vyx-payroll-engine/stored-values'
+import { timeOf } from 'core/utils/vyx-utility/date-values'
+
+export interface AllocationStatus extends Shift {
+  status: 'unallocated' | 'holiday' | 'rest' | 'allocated'
+  /** Of the customer's shift; 0 where the customer has no such shift. */
+  contractHrs?: number
+  shiftInTime?: Select
+  shiftOutTime?: Select
+  allocationHrs?: number
+}
+
+/** What holds for all rows of a roster. */
+export interface RosterCalendar {
+  holidays: Holidays
+  businessRow: StoredRow
+}
+
+export interface CustomerShift {
+  locationCode?: Select
+  shiftCode?: string | null
+  inTime?: Select
+  outTime?: Select
+}
+
+const free: AllocationStatus = Object.freeze({ status: 'unallocated' })
+
+export const getAllocationStatus = (dt: Date, row: StoredRow, calendar: RosterCalendar): AllocationStatus =>
+  allocationStatuses([dt], row, calendar)[0]!
+
+/** One status for each day. Where runs overlap, the later one in the list counts. */
+export function allocationStatuses(days: readonly Date[], row: StoredRow, calendar: RosterCalendar): AllocationStatus[] {
+  const statuses = days.map(() => free)
+  const { allocationPeriod, employeeId } = fieldsOf<'allocation'>(row)
+  const employee = pickedRow(employeeId)
+  const customer = customerOf(row)
+  for (const run of (allocationPeriod ?? []) as AllocationPeriodRecord[]) {
+    if (!run.min) continue
+    const first = timeOf(run.min)
+    const last = run.max ? timeOf(run.max) : Number.POSITIVE_INFINITY
+    let shift: AllocationStatus | undefined
+    for (const [at, day] of days.entries()) {
+      if (day.getTime() < first || day.getTime() > last) continue
+      shift ??= shiftOfRun(run, row)
+      statuses[at] = { ...shift, status: kindOfDay(day, calendar, employee, customer) ?? 'allocated' }
+    }
+  }
+  return statuses
+}
+
+/** Nothing on a working day. The engine wants the holiday's instant and, for the weekday, a date that shows the day in its local fields. */
+export function kindOfDay(
+  day: Date,
+  { holidays, businessRow }: RosterCalendar,
+  employee?: StoredRow,
+  customer?: StoredRow,
+): 'holiday' | 'rest' | undefined {
+  if (vyxPayrollEngine.isHoliday(day, holidays)) return 'holiday'
+  return vyxPayrollEngine.isWeeklyRestday(localDate(day), employee, businessRow, customer) ? 'rest' : undefined
+}
+
+export function localDate(day: Date): Date {
+  const date = new Date(dateOfMidnight(day))
+  return new Date(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate())
+}
+
+function shiftOfRun(run: AllocationPeriodRecord, row: StoredRow): AllocationStatus {
+  const { shiftCode, shiftType } = run
+  const item = shiftAt(row, shiftCode)
+  const own = run.inTime && run.outTime ? run : item
+  const hours = (times?: { inTime?: Select; outTime?: Select }) =>
+    vyxPayrollEngine.getHrsFromTimeSlot(getObjectValue(times?.inTime), getObjectValue(times?.outTime))
+  return {
+    status: 'allocated',
+    shiftCode,
+    shiftType,
+    inTime: own?.inTime,
+    outTime: own?.outTime,
+    contractHrs: hours(item),
+    shiftInTime: item?.inTime,
+    shiftOutTime: item?.outTime,
+    allocationHrs: own?.inTime && own.outTime ? hours(own) : undefined,
+  }
+}
+
+/** Always that of the contract. */
+export function customerOf(row: StoredRow): StoredRow | undefined {
+  const { contractId, customerId } = fieldsOf<'allocation'>(row)
+  return pickedRow(fieldsOf<'contracts'>(pickedRow(contractId)).customerId) ?? pickedRow(customerId)
+}
+
+const shiftsByCustomer = new WeakMap<StoredRow, Map<string, CustomerShift>>()
+
+/** The customer's shift at the row's site. */
+export function shiftAt(row: StoredRow, shiftCode: unknown): CustomerShift | undefined {
+  const customer = customerOf(row)
+  if (!customer || !shiftCode) return undefined
+  const shifts = shiftsByCustomer.get(customer) ?? shiftsOf(customer)
+  shiftsByCustomer.set(customer, shifts)
+  return shifts.get(shiftKey(fieldsOf<'allocation'>(row).locationCode, shiftCode))
+}
+
+/** Of several with the same code the first one counts. */
+function shiftsOf(customer: StoredRow): Map<string, CustomerShift> {
+  const items = (fieldsOf<'partners'>(customer).shiftItems ?? []) as CustomerShift[]
+  return new Map(items.toReversed().map((item) => [shiftKey(getObjectValue(item.locationCode), item.shiftCode), item]))
+}
+
+const shiftKey = (site: unknown, shiftCode: unknown) => JSON.stringify([site, shiftCode])
+
+/** The codes that the contract wants at the row's site for its designation. */
+export function getContractShifts(row: StoredRow): string[] {
+  const { contractId, designation, locationCode } = fieldsOf<'allocation'>(row)
+  if (!locationCode || pickedId(designation) === undefined) return []
+  const items = fieldsOf<'contracts'>(pickedRow(contractId)).contractItems ?? []
+  const own = items.filter(
+    (item) => getObjectValue(item.locationCode) === locationCode && pickedId(item.designation) === pickedId(designation),
+  )
+  return [...new Set(own.flatMap((item) => getObjectValue(item.shiftCode) ?? []))].sort()
+}
+
+export interface HrsAndDays {
+  regular: { hrs: number; days: number }
+  overtime: { hrs: number; days: number }
+}
+
+export const noHours = (): HrsAndDays => ({ regular: { hrs: 0, days: 0 }, overtime: { hrs: 0, days: 0 } })
+
+/** Only working days count. A shift that the customer lacks has hours, and no days. */
+export function getTotalAllocationHrsAndDays(statuses: readonly AllocationStatus[]): HrsAndDays {
+  const total = noHours()
+  for (const { status, shiftType, contractHrs = 0, allocationHrs = 0 } of statuses) {
+    const type = getObjectValue(shiftType)
+    if (status !== 'allocated' || (type !== 'regular' && type !== 'overtime')) continue
+    total[type].hrs += allocationHrs
+    total[type].days += contractHrs ? allocationHrs / contractHrs : 0
+  }
+  return total
+}
+
+/** Regular hours on the first line, overtime on the second. */
+export function formatHrsAndDays(value?: HrsAndDays): string {
+  if (!value) return ''
+  const line = (name: string, { hrs, days }: { hrs: number; days: number }) =>
+    hrs > 0 || days > 0 ? `${name}: ${hrs > 0 ? hrs : ''}${days > 0 ? ` (${days})` : ''}` : ''
+  return `${line('R', value.regular)}\n${line('O', value.overtime)}`
+}

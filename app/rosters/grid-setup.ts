@@ -1,0 +1,215 @@
+/** Turns the sheet of an allocation folder into a month of duty: one column a day, two views, and the sums. */
+
+import { folderRef, inFolder } from 'app/data/folder-ref'
+import { readTimeout } from 'app/data/http'
+import type { GridColumn, GridCustomization, GridRow } from 'app/grid/customizations'
+import type { StoredRow } from 'core/utils/vyx-payroll-engine/records'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { h } from 'vue'
+import { getKeyboardCommandsAllocation, rowCommands } from './allocation-commands'
+import { dayForm, editDay } from './allocation-days'
+import { mayEnter } from './attendance'
+import { getKeyboardCommandsAttendance } from './attendance-commands'
+import { attendanceForm, canEditAttendance, editAttendance } from './attendance-days'
+import type { FormColumn } from './cell-form'
+import CellFormEditor from './cell-form.vue'
+import { allocationCell, attendanceCell, shiftHint, totalCell, waitingCell } from './cells'
+import { formatHrsAndDays, localDate } from './day-status'
+import EmptyMonth from './empty-month.vue'
+import MonthHeader from './month-header.vue'
+import { editTotals, totalsForm } from './month-totals'
+import { addContractPickers, chooseGuard, chooseSiteOrDesignation } from './new-row'
+import { createRoster, periodPath, type Roster } from './roster'
+import RosterTools from './roster-tools.vue'
+import { isNew, placeOf } from './rows'
+import { clearSelectedCells } from './selection'
+import { switchCurrentView, toggleHiddenRows } from './views'
+
+/** One for each open grid. */
+export function allocationRoster(): GridCustomization {
+  let roster: Roster
+  return {
+    configureGridCustomizations(grid, columns) {
+      if (!roster) {
+        roster = createRoster(grid)
+        setUp(roster)
+      }
+      configureColumns(roster, columns)
+    },
+    async loadAdditionalData() {
+      // The roster works on without holidays.
+      const missing = await loadHolidays(roster).catch((failure: Error) => failure)
+      if (roster.currentView === 'attendance') await roster.attendance.load()
+      if (missing) throw missing
+    },
+    viewKey: () => `${roster.currentView}_${roster.month.month}_${roster.month.year}`,
+    isHidden: (row) =>
+      !roster.showsAll && !isUnfinished(row) && !row.state.refused && !roster.uncovered.has(row) && !roster.hasDaysInMonth(row),
+    notSent: [`${periodPath}.month`, `${periodPath}.year`],
+    sent: (row, userInput) => withPeriodBefore(row, userInput),
+    navigated: () => roster.selectedCells && clearSelectedCells(roster),
+    discarded() {
+      roster.constraints.discard()
+      roster.attendance.discard()
+    },
+    tools: () => h(MonthHeader, { roster }),
+    footer: () => h(RosterTools, { roster }),
+    empty: () => h(EmptyMonth, { roster }),
+    frozenOnPhone: 'employeeId',
+    firstOnPhone: '1',
+    rowHeight: 34,
+    cellPadding: 6,
+  }
+}
+
+/** Sites and designations of attendance come from the contract, too. */
+export const attendancePickers = (): GridCustomization => ({
+  configureGridCustomizations: (grid, columns) =>
+    addContractPickers(grid, columns, (row, field, value) => grid.updateRow(row, field, value)),
+})
+
+/** Such a row has no days yet, and somebody will go on with it. */
+const isUnfinished = (row: GridRow) => isNew(row) || Object.values(placeOf(row)).includes(undefined)
+
+function setUp(roster: Roster) {
+  const { grid } = roster
+  const { events } = grid.folder.services
+  const isAllocation = () => roster.currentView === 'allocation'
+  for (const command of grid.commonKeyboardCommands) {
+    const { active } = command
+    if (['Alt+I', 'Alt+R', 'Alt+C', 'Alt+V'].includes(command.keys)) command.active = () => isAllocation() && active?.() !== false
+  }
+  grid.commonKeyboardCommands.push(
+    { keys: 'Alt+T', text: 'Toggle View', group: 'Grid', run: () => void switchCurrentView(roster) },
+    { keys: 'Alt+G', text: 'Hide/Unhide Rows', group: 'Grid', active: isAllocation, run: () => toggleHiddenRows(roster) },
+    ...rowCommands(roster),
+  )
+  // What was moved to another month has left this one.
+  grid.onLeave(events.on('vyxTxnQueueProcessed', grid.recalcHideRow))
+}
+
+/** The server changes only the days that differ, so that others can plan the same guard. */
+function withPeriodBefore(row: GridRow, userInput: Record<string, unknown>): Record<string, unknown> {
+  if (isNew(row) || vyxUtility.getObjectValueByKey(userInput, periodPath) === undefined) return userInput
+  return { ...userInput, allocationPeriodBefore: vyxUtility.clone(row.before(periodPath) ?? []) }
+}
+
+/** Asked for once, and again after a failure. */
+function loadHolidays(roster: Roster): Promise<void> {
+  roster.holidaysLoaded ??= askForHolidays(roster).catch((failure) => {
+    roster.holidaysLoaded = undefined
+    throw failure
+  })
+  return roster.holidaysLoaded
+}
+
+async function askForHolidays(roster: Roster) {
+  const { ref, services } = roster.grid.folder
+  const filters = inFolder(folderRef('holidays', ref.businessId))
+  const { result, rowCount } = await services.http.post<{ result: StoredRow[]; rowCount: number }>(
+    '/txn/list',
+    { filters },
+    { timeout: readTimeout },
+  )
+  const rows = rowCount > 0 ? result : []
+  const holidays = Object.fromEntries(rows.map((row) => [new Date((row.txnDate ?? row.txn_date) as string).toISOString(), row]))
+  roster.setCalendar({ ...roster.calendar, holidays })
+  roster.attendance.forgetMonth()
+  roster.grid.refreshGridCols()
+}
+
+// Columns ------------------------------------------------------------------------------------------------------------
+
+const widths: Record<string, number> = { contractId: 92, locationCode: 88, designation: 92, employeeId: 120 }
+
+function configureColumns(roster: Roster, columns: GridColumn[]) {
+  const { grid } = roster
+  for (const column of columns) column.width = widths[column.id] ?? column.width
+  const contract = columns.find(({ id }) => id === 'contractId')
+  if (contract) contract.aggExprFn = (changed) => `Total Rows : ${roster.sums.count(changed).rowCount}`
+  addContractPickers(grid, columns, (row, field, value) => chooseSiteOrDesignation(roster, row, field, value))
+  const guard = columns.find(({ id }) => id === 'employeeId')
+  if (guard) {
+    guard.isLocalFilter = true
+    guard.accepted = (row, value) => void chooseGuard(roster, row, guard.field!, value)
+  }
+  if (roster.currentView === 'attendance') for (const column of columns) column.canEdit = () => false
+  for (const id of ['allocation', 'attendance'] as const)
+    grid.addFooterButton({
+      id,
+      label: id === 'allocation' ? 'Allocation' : 'Attendance',
+      get isActive() {
+        return roster.currentView === id
+      },
+      onClick: () => void switchCurrentView(roster, id),
+    })
+  const period = columns.find(({ id }) => id === 'allocationPeriod')
+  if (period) Object.assign(period, { children: allocationPeriodColumns(roster), frozen: undefined })
+  columns.push(totalColumn(roster))
+}
+
+const letters = ['S', 'M', 'T', 'W', 'T', 'F', 'S']
+
+function allocationPeriodColumns(roster: Roster): GridColumn[] {
+  const { month } = roster
+  const isAllocation = roster.currentView === 'allocation'
+  const keyboardCommands = isAllocation ? getKeyboardCommandsAllocation(roster) : getKeyboardCommandsAttendance(roster)
+  const ofView = isAllocation ? allocationDay : attendanceDay
+  const today = Date.now()
+  return month.days.map((day, at): FormColumn => {
+    const isToday = day.getTime() <= today && today < day.getTime() + 86_400_000
+    return {
+      // The focus stays on the day when the month changes.
+      id: String(at + 1),
+      label: `${letters[localDate(day).getDay()]}, ${at + 1}`,
+      width: 43,
+      headClass: ['roster-head', roster.freeDays[at] && 'free', isToday && 'today'].filter(Boolean).join(' '),
+      headHint: holidayOn(roster, at),
+      keyboardCommands,
+      aggExprFn: (changed) => roster.sums.count(changed).days[at] ?? 0,
+      editor: CellFormEditor,
+      ...ofView(roster, at),
+    }
+  })
+}
+
+const holidayOn = ({ calendar, month }: Roster, at: number) =>
+  (calendar.holidays[month.days[at]!.toISOString()] as { name?: string } | undefined)?.name
+
+type DayOfView = Pick<FormColumn, 'draw' | 'hint' | 'canEdit' | 'formOf' | 'accepted'>
+
+const allocationDay = (roster: Roster, at: number): DayOfView => ({
+  draw: (row) => allocationCell(roster, row, at),
+  hint: (row) => holidayOn(roster, at) ?? shiftHint(roster.monthOf(row).statuses[at]!),
+  canEdit: (row) => !row.state.deleted && roster.grid.checkTxn('edit', row),
+  formOf: (row) => dayForm(roster, row, at),
+  accepted: (row, value) => void editDay(roster, row, at, value as never),
+})
+
+const attendanceDay = (roster: Roster, at: number): DayOfView => ({
+  draw: (row) => attendanceCell(roster, row, at),
+  hint: (row) => holidayOn(roster, at) ?? shiftHint(roster.attendance.dayOf(row, at) ?? {}),
+  canEdit: (row) => canEditAttendance(roster, row, at) && mayEnter(roster, 'attendance'),
+  formOf: (row) => attendanceForm(roster, row, at),
+  accepted: (row, value) => void editAttendance(roster, row, at, value as never),
+})
+
+function totalColumn(roster: Roster): FormColumn {
+  const { attendance, currentView } = roster
+  const isAllocation = currentView === 'allocation'
+  return {
+    id: 'total',
+    label: 'Total Hrs (Days)',
+    width: 124,
+    frozen: 'right',
+    draw: (row) => {
+      if (isAllocation) return totalCell(roster, row, roster.monthOf(row).total)
+      return attendance.isWaiting(row) ? waitingCell() : totalCell(roster, row, attendance.monthOf(row).total)
+    },
+    editor: CellFormEditor,
+    canEdit: (row) => !isAllocation && attendance.getAttSheet(row) !== undefined && mayEnter(roster, 'attendance'),
+    formOf: (row) => totalsForm(roster, row),
+    accepted: (row, value) => void editTotals(roster, row, value as never),
+    aggExprFn: (changed) => formatHrsAndDays(roster.sums.count(changed).total),
+  }
+}

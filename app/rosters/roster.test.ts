@@ -1,0 +1,149 @@
+import type { AttendanceSheet, StoredRow } from 'core/utils/vyx-payroll-engine/records'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { expect, test, vi } from 'vitest'
+import { allocationStatuses, formatHrsAndDays, getTotalAllocationHrsAndDays } from './day-status'
+import { spreadTotals } from './month-totals'
+import { periodPath } from './roster'
+import { allocation, at, openRoster, run } from './testing'
+
+const dayOf = (instant: unknown) => (instant ? new Date(Date.parse(String(instant)) + 5.5 * 3_600_000).toISOString().slice(5, 10) : 'open')
+const summary = (period: unknown) => (period as any[]).map(({ min, max, shiftCode }) => `${dayOf(min)} ${dayOf(max)} ${shiftCode}`)
+
+/** The last batch that was sent. */
+const sent = (asked: { route: string; body: any }[]) =>
+  asked.filter(({ route, body }) => route === '/txn/apply' && Array.isArray(body)).at(-1)?.body
+
+/** Stores what is sent, as the server does. */
+const storing = (rows: StoredRow[]) => (batch: any) => {
+  if (!Array.isArray(batch)) return []
+  const answers = batch.map(({ id, userInput }) =>
+    vyxUtility.merge(vyxUtility.clone(rows.find((row) => row.id === id) ?? { id: 900 }), userInput),
+  )
+  return [...answers, { status: 'ok', message: [] }]
+}
+
+test('hours are those of working days; own times give a part of a day, and a shift that the customer lacks gives none', () => {
+  const calendar = { holidays: { [at('2026-08-15')]: {} }, businessRow: {} }
+  const days = Array.from({ length: 31 }, (_, day) => new Date(Date.parse(at('2026-08-01')) + day * 86_400_000))
+  const totalOf = (...runs: unknown[]) =>
+    formatHrsAndDays(getTotalAllocationHrsAndDays(allocationStatuses(days, allocation(1, runs), calendar)))
+  const four = { inTime: { id: '0360' }, outTime: { id: '0600' } }
+  expect(totalOf(run('2026-07-01'))).toBe('R: 200 (25)\n')
+  expect(totalOf(run('2026-08-03', '2026-08-03', 'E', four), run('2026-08-04', '2026-08-04', 'N', { shiftType: 'overtime' }))).toBe(
+    'R: 4 (0.5)\nO: 8 (1)',
+  )
+  expect(totalOf(run('2026-08-03', '2026-08-03', 'X', four))).toBe('R: 4\n')
+})
+
+test('an edit sends from what it was made, and moves the sums', async () => {
+  const rows = [allocation(1, [run('2026-07-01')]), allocation(2, [run('2026-09-01')])]
+  const { grid, press, asked, day } = await openRoster(rows, storing(rows))
+  const total = () => grid.totals.textOf(day('total'))
+  await vi.waitFor(() => expect(total()).toBe('R: 200 (25)\n'))
+  expect(grid.rows.filter(grid.isShown).map(({ id }) => id)).toEqual([1])
+  press('Ctrl+Delete', 1, 12)
+  await vi.waitFor(() => expect([total(), grid.totals.textOf(day(12)), grid.totals.textOf(day(13))]).toEqual(['R: 192 (24)\n', '0', '8']))
+  await grid.saveRows()
+  const [{ userInput }] = sent(asked)
+  expect(summary(userInput.allocationPeriodBefore)).toEqual(['07-01 open E'])
+  expect(summary(vyxUtility.getObjectValueByKey(userInput, periodPath))).toEqual(['07-01 08-11 E', '08-13 open E'])
+})
+
+test.each([
+  ['Ctrl+U', 5, ['07-01 07-31 E', '09-01 open E']],
+  ['Ctrl+ArrowLeft', 5, ['08-05 open E']],
+  ['Ctrl+ArrowRight', 5, ['07-01 08-05 E']],
+  ['Ctrl+A', 5, undefined],
+])('%s cuts and joins only the days that it names', async (keys, date, expected) => {
+  const { press, queue } = await openRoster([allocation(1, [run('2026-07-01')])])
+  press(keys, 1, date)
+  const [txn] = queue.getTxnQueue()
+  expect(txn && summary(vyxUtility.getObjectValueByKey(txn.userInput, periodPath))).toEqual(expected)
+})
+
+test('times outside of the shift are refused, and another shift brings its own', async () => {
+  const { accept, queue, services } = await openRoster([allocation(1, [run('2026-08-01', '2026-08-31')])])
+  const edit = (shiftCode: string, inTime = '0360', outTime = '0840') => ({
+    shiftCode: { id: shiftCode },
+    shiftType: { id: 'regular' },
+    inTime: { id: inTime },
+    outTime: { id: outTime },
+  })
+  accept(1, 4, edit('E', '0300'))
+  await vi.waitFor(() =>
+    expect(services.dialogs.showAlert).toHaveBeenCalledWith({ message: 'inTime/outTime must be in range of shift time' }),
+  )
+  accept(1, 4, edit('E'))
+  expect(queue.isEmpty()).toBe(true)
+  accept(1, 4, edit('N'))
+  const [, changed] = vyxUtility.getObjectValueByKey<any[]>(queue.getTxnQueue()[0]!.userInput, periodPath)!
+  expect(changed).toMatchObject({ shiftCode: 'N', inTime: null, outTime: null })
+})
+
+test('a guard who had the place before gets his old row back', async () => {
+  const old = allocation(1, [run('2026-07-01', '2026-07-31')])
+  const { grid, queue, day } = await openRoster([old])
+  const { contractId, designation, locationCode, employeeId } = vyxUtility.clone(old.attributes!.customFields!) as any
+  const row = grid.insertRow({ attributes: { customFields: { contractId, designation, locationCode } } })!
+  grid.accept(row, day('employeeId'), employeeId)
+  await vi.waitFor(() => expect(grid.rows.filter(grid.isShown).map(({ id }) => id)).toEqual([1]))
+  expect(queue.getTxnQueue().map(({ id, userInput }) => [id, summary(vyxUtility.getObjectValueByKey(userInput, periodPath))])).toEqual([
+    [1, ['07-01 08-31 E']],
+  ])
+})
+
+test('attendance of another month is dropped, an unsaved day stays, and two rows of one place share theirs', async () => {
+  const period = [run('2026-07-01')]
+  const twins = [allocation(1, [run('2026-07-01', '2026-08-10')], 7), allocation(2, [run('2026-08-11')], 7), allocation(3, period)]
+  let release = (_answer: unknown) => {}
+  const answers = (txn: any) => (Array.isArray(txn) ? storing(twins)(txn) : new Promise((resolve) => (release = resolve)))
+  const { grid, asked, day, accept } = await openRoster(twins, answers)
+  const requests = () => asked.filter(({ body }) => body?.txnId === 'attendanceAndLeaves').map(({ body }) => body.userInput)
+  grid.footerButtons.find(({ id }) => id === 'attendance')!.onClick()
+  await vi.waitFor(() => expect(requests()).toHaveLength(1))
+  // One row stands for its place.
+  expect(requests()[0]).toMatchObject({ month: 8, year: 2026, alcIds: [2, 3] })
+  const absent = {
+    id: 50,
+    txnDate: at('2026-08-04'),
+    attributes: {
+      customFields: { employeeId: [7], designation: [1], locationCode: 'Dock 4', attendanceType: { id: 'A' }, shiftCode: 'E' },
+    },
+  }
+  release([
+    { id: 2, attRows: [absent], leaveRows: [] },
+    { id: 3, attRows: [], leaveRows: [] },
+  ])
+  await vi.waitFor(() => expect(grid.totals.textOf(day(4))).toBe('8'))
+  expect(grid.totals.textOf(day(5))).toBe('16')
+  accept(3, 5, { attType: { id: 'A' }, shiftType: { id: 'regular' }, shiftCode: { id: 'E' }, workingHrs: 8, overtimeHrs: 0 })
+  await vi.waitFor(() => expect(grid.totals.textOf(day(5))).toBe('8'))
+})
+
+test('the totals of a month are spread over its days', () => {
+  const days = Array.from({ length: 31 }, (_, place) => {
+    const projectedAttType = place === 14 ? 'H' : place % 7 === 1 ? 'R' : 'P'
+    return {
+      date: place + 1,
+      projectedAttType,
+      attType: projectedAttType,
+      alcRecId: 1,
+      allocationHrs: 8,
+      workingHrs: projectedAttType === 'P' ? 8 : 0,
+      overtimeHrs: 0,
+      shiftCode: 'E',
+    }
+  })
+  const sheet = {
+    payrollDaysPolicy: 'daysOfMonthExceptFourRestDaysAndHolidays',
+    days: Object.fromEntries(days.map((day) => [`d${day.date}`, day])),
+  } as unknown as AttendanceSheet
+  const totals = { totalPresents: 22, totalOvertimeHrs: 30, maxOvertimePerDay: 4, shiftType: 'regular', shiftCode: 'E' }
+  const { changes, left } = spreadTotals(sheet, totals)
+  const dated = changes.map(({ day, attType, overtimeHrs }) => [(day as unknown as { date: number }).date, attType, overtimeHrs])
+  expect(dated.filter(([, type]) => type === 'P')).toEqual([1, 3, 4, 5, 6, 7, 8, 10].map((date, place) => [date, 'P', place < 7 ? 4 : 2]))
+  expect(dated.filter(([, type]) => type === 'A').map(([date]) => date)).toEqual([28, 29, 30, 31])
+  expect(left).toBe(0)
+  expect(spreadTotals(sheet, { ...totals, totalOvertimeHrs: 100 }).left).toBe(12)
+  expect(spreadTotals(sheet, { ...totals, totalOvertimeHrs: 500, maxOvertimePerDay: 19 }).left).toBe(500 - 22 * 16)
+})

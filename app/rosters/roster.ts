@@ -1,0 +1,186 @@
+/**
+ * What one open roster knows beside its rows: the month, the view, the calendar, what is selected and copied, and the sums. It
+ * is gone with its page; another roster over it has one of its own.
+ */
+
+import type { FolderGrid, GridRow } from 'app/grid/customizations'
+import { changedDays } from 'core/utils/vyx-payroll-engine/allocation-period'
+import type { AllocationPeriodRecord } from 'core/utils/vyx-payroll-engine/records'
+import { fieldsOf } from 'core/utils/vyx-payroll-engine/stored-values'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { oneDayInMS, timeOf } from 'core/utils/vyx-utility/date-values'
+import { shallowRef } from 'vue'
+import { type AttendanceBook, createAttendance } from './attendance'
+import { createConstraints, type GuardConstraints } from './constraints'
+import {
+  type AllocationStatus,
+  allocationStatuses,
+  getTotalAllocationHrsAndDays,
+  type HrsAndDays,
+  kindOfDay,
+  noHours,
+  type RosterCalendar,
+} from './day-status'
+import { createMonthSums, type MonthSums } from './month-sums'
+import { isNew, periodOf, recordOf } from './rows'
+
+export type RosterView = 'allocation' | 'attendance'
+
+export const periodPath = 'attributes.customFields.allocationPeriod'
+
+export interface RosterMonth {
+  month: number
+  year: number
+  /** The instants at which the business days begin. */
+  days: readonly Date[]
+}
+
+/** The days of one row in the month shown. */
+export interface RowMonth {
+  statuses: readonly AllocationStatus[]
+  /** Days with an unsaved change. */
+  changed: readonly boolean[]
+  /** What each day adds to the sum of its column. */
+  hours: readonly number[]
+  total: HrsAndDays
+}
+
+export interface Roster {
+  readonly grid: FolderGrid
+  readonly timezone: string
+  currentView: RosterView
+  readonly month: RosterMonth
+  setMonth(month: number, year: number): void
+  readonly calendar: RosterCalendar
+  setCalendar(calendar: RosterCalendar): void
+  holidaysLoaded: Promise<void> | undefined
+  /** Whether the firm rests on the day. */
+  readonly freeDays: readonly boolean[]
+  /** A day of one row, to be pasted in that row. */
+  copyCell: { key: string; cellData: unknown } | undefined
+  /** Places of days in the month. The first one is where the selection began. */
+  selectedCells: { key: string; days: number[] } | undefined
+  /** Whether rows without a day in the month are shown, too. */
+  showsAll: boolean
+  /** Older rows that are used again. They stay on the screen. */
+  readonly uncovered: Set<GridRow>
+  readonly constraints: GuardConstraints
+  readonly attendance: AttendanceBook
+  readonly sums: MonthSums
+  monthOf(row: GridRow): RowMonth
+  hasDaysInMonth(row: GridRow): boolean
+}
+
+export function createRoster(grid: FolderGrid): Roster {
+  const { vyxShell } = grid.folder.services
+  const { timezone = '', businessId } = vyxShell.getEnv() as { timezone?: string; businessId?: number }
+  const view = shallowRef<RosterView>('allocation')
+  const calendar = shallowRef<RosterCalendar>({
+    holidays: {},
+    businessRow: { id: businessId, attributes: { customFields: vyxShell.getProfileData(businessId) } },
+  })
+  const months = new WeakMap<GridRow, { madeFrom: unknown[]; month: RowMonth }>()
+  let shown: RosterMonth | undefined
+  let free: { month: RosterMonth; calendar: RosterCalendar; days: boolean[] } | undefined
+
+  const roster: Roster = {
+    grid,
+    timezone,
+    get currentView() {
+      return view.value
+    },
+    set currentView(value) {
+      view.value = value
+    },
+    get month() {
+      const { month, year } = chosenMonth()
+      if (shown?.month !== month || shown.year !== year) shown = monthWithDays(month, year, timezone)
+      return shown
+    },
+    setMonth(month, year) {
+      chooseMonth(month, year)
+      grid.view.keepValues()
+    },
+    get calendar() {
+      return calendar.value
+    },
+    setCalendar: (given) => (calendar.value = given),
+    holidaysLoaded: undefined,
+    get freeDays() {
+      const { month } = roster
+      if (free?.month !== month || free.calendar !== calendar.value)
+        free = { month, calendar: calendar.value, days: month.days.map((day) => kindOfDay(day, calendar.value) !== undefined) }
+      return free.days
+    },
+    copyCell: undefined,
+    selectedCells: undefined,
+    showsAll: false,
+    uncovered: new Set(),
+    constraints: createConstraints(grid),
+    get attendance() {
+      return attendance
+    },
+    get sums() {
+      return sums
+    },
+    monthOf,
+    hasDaysInMonth: (row) => hasDaysWithin(periodOf(row), roster.month),
+  }
+  const attendance = createAttendance(roster)
+  const sums = createMonthSums(roster)
+  return roster
+
+  /** It stands among the filter values, which somebody may have cleared. */
+  function chosenMonth(): { month: number; year: number } {
+    const value = vyxUtility.getObjectValueByKey<{ month?: unknown; year?: unknown }>(grid.view.values, periodPath)
+    const [month, year] = [Number(value?.month), Number(value?.year)]
+    if (month >= 1 && month <= 12 && year > 0) return { month, year }
+    const today = vyxUtility.translateDateToBusinessTimezone(new Date(), timezone)
+    return chooseMonth(today.getMonth() + 1, today.getFullYear())
+  }
+
+  function chooseMonth(month: number, year: number) {
+    const others = vyxUtility.getObjectValueByKey<object>(grid.view.values, periodPath)
+    vyxUtility.setObjectValueByKey(grid.view.values, periodPath, { ...others, month, year })
+    return { month, year }
+  }
+
+  /** Computed once for each state of a row. */
+  function monthOf(row: GridRow): RowMonth {
+    const { allocationPeriod, locationCode, employeeId, contractId } = fieldsOf<'allocation'>(recordOf(row))
+    const before = row.before(periodPath)
+    const madeFrom = [roster.month, calendar.value, allocationPeriod, locationCode, employeeId, contractId, before]
+    const known = months.get(row)
+    if (known?.madeFrom.every((part, at) => part === madeFrom[at])) return known.month
+    const month = computeMonth(row, before as AllocationPeriodRecord[] | undefined)
+    months.set(row, { madeFrom, month })
+    return month
+  }
+
+  function computeMonth(row: GridRow, before: AllocationPeriodRecord[] | undefined): RowMonth {
+    const { days } = roster.month
+    const period = periodOf(row)
+    const parts = isNew(row) || before === period ? [] : changedDays(before, period)
+    const isIn = (day: Date) => parts.some(({ first, last }) => first <= day && (!last || day <= last))
+    const changed = days.map((day) => parts.length > 0 && isIn(day))
+    if (!roster.hasDaysInMonth(row)) return { statuses: freeMonth, changed, hours: [], total: noHours() }
+    const statuses = allocationStatuses(days, recordOf(row), calendar.value)
+    const hours = statuses.map(({ status, allocationHrs = 0 }) => (status === 'allocated' ? allocationHrs : 0))
+    return { statuses, changed, hours, total: getTotalAllocationHrsAndDays(statuses) }
+  }
+}
+
+const freeMonth: AllocationStatus[] = Array.from({ length: 31 }, () => ({ status: 'unallocated' }))
+
+function monthWithDays(month: number, year: number, timezone: string): RosterMonth {
+  const first = vyxUtility.getFirstDateOfMonth(month, year, timezone).getTime()
+  const count = vyxUtility.getDaysInMonth(month, year)
+  return { month, year, days: Array.from({ length: count }, (_, at) => new Date(first + at * oneDayInMS)) }
+}
+
+function hasDaysWithin(period: AllocationPeriodRecord[], { days }: RosterMonth): boolean {
+  const [first, last] = [days[0]!.getTime(), days.at(-1)!.getTime()]
+  return period.some(
+    (run) => run?.min && timeOf(run.min) <= last && (!run.max || (timeOf(run.max) >= first && timeOf(run.max) >= timeOf(run.min))),
+  )
+}

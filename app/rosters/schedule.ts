@@ -1,0 +1,56 @@
+/** Has the server fill the open places of the month. */
+
+import { inFolder } from 'app/data/folder-ref'
+import type { Row } from 'app/data/vyx-rowset'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { neighbourFolder } from './constraints'
+import type { Roster } from './roster'
+import { placeOf } from './rows'
+
+interface Schedule {
+  status?: string
+  rows?: Row[]
+  message?: string
+}
+
+/** The contracts on the sheet, and the one to which it is narrowed. */
+export function contractsOf({ grid }: Roster): unknown[] {
+  const chosen = vyxUtility.getObjectValueByKey<unknown[]>(grid.view.values, 'attributes.customFields.contractId')
+  const first = [chosen].flat()[0] as { id?: unknown } | number | undefined
+  const filtered = typeof first === 'object' ? first?.id : first
+  return [...new Set([...grid.rows.map((row) => placeOf(row).contract), filtered])].filter((id) => id != null)
+}
+
+export async function scheduleGuards(roster: Roster) {
+  const { grid, month } = roster
+  const { dialogs, http, progress, vyxRowset } = grid.folder.services
+  const cell = grid.getFocusedCell()
+  const id = contractsOf(roster)
+  if (id.length === 0) return
+  const reqId = `sreq_${Date.now()}${Math.floor(Math.random() * 1e6)}`
+  try {
+    await grid.saveRows()
+  } catch {
+    return
+  }
+  progress.show({ reqId, source: 'remote', value: 1 })
+  try {
+    const { ref } = neighbourFolder(grid, 'contracts')
+    const request = { ...inFolder(ref), id, reqId, month: month.month, year: month.year }
+    const { rows = [], message } = await http.post<Schedule>('/scheduling/schedule', request)
+    if (rows.length > 0) await vyxRowset.updateRowset(grid.view.name, 'upsert', rows)
+    const changed = rows.flatMap((row) => grid.getRowById(row.id as number) ?? [])
+    for (const row of changed) row.state.highlight = true
+    grid.recalcHideRow()
+    grid.refreshGridCells(changed)
+    grid.recalcAgg()
+    grid.resetHighlight()
+    if (roster.currentView === 'attendance') void grid.loadAdditionalData()
+    progress.hide()
+    if (message) await dialogs.showAlert({ message })
+  } catch (failure) {
+    progress.hide()
+    await dialogs.showAlert(failure as Error)
+  }
+  if (cell) grid.setFocusedCell(cell)
+}

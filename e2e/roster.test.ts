@@ -1,0 +1,160 @@
+import type { Page } from '@playwright/test'
+import type { Values } from './folders'
+import { type Ask, onTop, readMessage } from './people'
+import { cell, makeRoster, openRoster, run, showMonth } from './rosters'
+import { expect, test } from './system'
+
+const save = (page: Page, name: string | RegExp = 'Save') => onTop(page).getByRole('button', { name, exact: true })
+
+/** What the days of a row show: "E E R -". */
+async function daysOf(page: Page, row: number, from: number, to: number) {
+  const texts: string[] = []
+  for (let day = from; day <= to; day++) {
+    await cell(page, row, String(day)).scrollIntoViewIfNeeded()
+    texts.push((await cell(page, row, String(day)).innerText()).replace(/\s+/g, ' ') || '-')
+  }
+  return texts.join(' ')
+}
+
+async function storedPeriods(ask: Ask): Promise<Record<string, Values[]>> {
+  const { result } = await ask('/txn/list', { filters: { doctypeId: 'allocation' } })
+  return Object.fromEntries(
+    result.map(({ attributes: { customFields } }: { attributes: { customFields: any } }) => [
+      customFields.employeeId[0].attributes.customFields.employeeName,
+      (customFields.allocationPeriod ?? []).map(({ min, max, shiftCode, inTime }: Values) =>
+        [dayOf(min), dayOf(max), shiftCode, (inTime as Values | null)?.id].filter((part) => part !== undefined).join(' '),
+      ),
+    ]),
+  )
+}
+
+const dayOf = (instant: unknown) => (instant ? new Date(Date.parse(String(instant)) + 5.5 * 3_600_000).toISOString().slice(0, 10) : 'open')
+
+test('on a phone a tap opens the day', async ({ page, system, isMobile }) => {
+  test.skip(!isMobile, 'A pointer clicks twice.')
+  const firm = await makeRoster(system)
+  await openRoster(page, firm)
+  await cell(page, 0, '4').tap()
+  await onTop(page).locator('.cell-form select').first().selectOption({ label: 'N' })
+  await cell(page, 0, '6').tap()
+  await expect(cell(page, 0, '4')).toHaveText('N')
+  await save(page, 'Save 1 change').click()
+  await expect(save(page)).toBeDisabled()
+  expect((await storedPeriods(firm.ask))['Ravi Kumar']).toEqual(['2026-07-01 2026-08-03 E', '2026-08-04 2026-08-04 N', '2026-08-05 open E'])
+})
+
+test.beforeEach(async ({ page, isMobile }, { title }) => {
+  if (title.startsWith('on a phone')) return
+  test.skip(isMobile, 'A phone has no keys for this.')
+  await page.setViewportSize({ width: 1366, height: 650 })
+})
+
+test('a guard is planned without the mouse', async ({ page, system }) => {
+  const firm = await makeRoster(system)
+  await firm.hire('Sita Rao')
+  await openRoster(page, firm)
+  await expect(cell(page, 0, 'total')).toHaveText('R: 200 (25)')
+  const { keyboard } = page
+
+  await keyboard.press('Alt+I')
+  for (const text of [String(firm.contract.id), 'D', 'G', 'sit']) {
+    await keyboard.type(text)
+    await keyboard.press('Tab')
+  }
+  await expect(cell(page, 0, 'employeeId')).toHaveText('Sita Rao')
+  await expect(cell(page, 0, '3')).toHaveText('E')
+
+  for (let day = 1; day < 20; day++) await keyboard.press('ArrowRight')
+  await keyboard.type('N')
+  await keyboard.press('Enter')
+  await expect(cell(page, 0, '20')).toHaveText('N')
+  await keyboard.press('Control+c')
+  for (let day = 20; day < 31; day++) await keyboard.press('Shift+ArrowRight')
+  await keyboard.press('Control+v')
+  expect(await daysOf(page, 0, 14, 31)).toBe('E H R E E E N N N R N N N N N N R N')
+  await keyboard.press('Alt+S')
+  await expect(save(page)).toBeDisabled()
+  expect((await storedPeriods(firm.ask))['Sita Rao']).toEqual([
+    '2026-08-01 2026-08-19 E',
+    '2026-08-20 2026-08-31 N',
+    '2026-09-01 2027-12-31 E',
+  ])
+
+  await page.reload()
+  await expect(onTop(page).getByLabel('Month')).toHaveValue('8')
+  expect(await daysOf(page, 0, 14, 22)).toBe('E H R E E E N N N')
+})
+
+test('only the days that change are cut, and own times travel with a copied day', async ({ page, system }) => {
+  const firm = await makeRoster(system)
+  await firm.allocate(await firm.hire('Sita Rao'), run('2026-08-01', '2026-08-31'))
+  await openRoster(page, firm)
+  const { keyboard } = page
+  const ravi = 1
+  await cell(page, ravi, '12').click()
+  await keyboard.press('Control+Delete')
+  await expect(cell(page, ravi, '12')).toHaveText('')
+  await showMonth(page, 'September', '2026')
+  await cell(page, 0, '2').click()
+  await keyboard.press('Control+u')
+  await expect(cell(page, 0, '2')).toHaveText('')
+  await keyboard.press('Alt+S')
+  await expect(save(page)).toBeDisabled()
+  expect((await storedPeriods(firm.ask))['Ravi Kumar']).toEqual(['2026-07-01 2026-08-11 E', '2026-08-13 2026-08-31 E', '2026-10-01 open E'])
+  await showMonth(page, 'December', '2026')
+  await expect(cell(page, 0, '1')).toHaveText('E')
+
+  await showMonth(page, 'August', '2026')
+  await cell(page, 0, '4').click()
+  await keyboard.press('Enter')
+  const choose = (label: string, text: string) =>
+    onTop(page)
+      .locator('.cell-form')
+      .locator('div', { has: page.getByText(label, { exact: true }) })
+      .last()
+      .locator('select')
+      .selectOption({ label: text })
+  await choose('In Time', '07:00')
+  await keyboard.press('Enter')
+  await expect(cell(page, 0, '4')).toHaveText('E(7)')
+  await keyboard.press('Control+c')
+  await keyboard.press('ArrowRight')
+  await keyboard.press('Shift+ArrowRight')
+  await keyboard.press('Shift+ArrowRight')
+  await keyboard.press('Control+v')
+  expect(await daysOf(page, 0, 3, 8)).toBe('E E (7) E (7) E (7) E (7) E')
+  await cell(page, 1, '5').click()
+  await keyboard.press('ArrowDown')
+  await keyboard.press('Control+v')
+  expect(await daysOf(page, 1, 5, 6)).toBe('E E')
+
+  await cell(page, 0, '10').click()
+  await keyboard.press('Enter')
+  await choose('In Time', '05:00')
+  await keyboard.press('Enter')
+  expect(await readMessage(page)).toBe('inTime/outTime must be in range of shift time')
+  await expect(cell(page, 0, '10')).toHaveText('E')
+})
+
+test('a blocked guard leaves the month and keeps what he has worked', async ({ page, system }) => {
+  const firm = await makeRoster(system)
+  await openRoster(page, firm)
+  const { keyboard } = page
+  await cell(page, 0, '12').click()
+  await keyboard.press('Alt+B')
+  await expect(page.getByText('His days from August 2026 on are gone.')).toBeVisible()
+  await expect(onTop(page).getByText('Nobody is allocated in August 2026.')).toBeVisible()
+  await onTop(page).getByRole('button', { name: 'Back' }).click()
+  await page.getByRole('alertdialog', { name: 'Confirm' }).getByRole('button', { name: 'Discard' }).click()
+  await onTop(page).getByRole('button', { name: 'Allocation', exact: true }).click()
+  await showMonth(page, 'August', '2026')
+  await expect(cell(page, 0, '12')).toHaveText('E')
+  await cell(page, 0, '12').click()
+  await keyboard.press('Alt+B')
+  await keyboard.press('Alt+S')
+  await expect(save(page)).toBeDisabled()
+  await expect(onTop(page).getByText('Nobody is allocated in August 2026.')).toBeVisible()
+  expect((await storedPeriods(firm.ask))['Ravi Kumar']).toEqual(['2026-07-01 2026-07-31 E'])
+  await showMonth(page, 'July', '2026')
+  await expect(cell(page, 0, '1')).toHaveText('E')
+})
