@@ -1,5 +1,5 @@
 import { chooseAction, configure, create, openFolder, press, rows, settingsOf } from './folders'
-import { expectHome, makeFirm, onTop, signIn, tile } from './people'
+import { expectHome, makeFirm, onTop, readMessage, signIn, tile } from './people'
 import { expect, test } from './system'
 
 test('a reload stands on the same page, and every way back leads as the breadcrumbs tell', async ({ page, system }, { project }) => {
@@ -161,6 +161,17 @@ test('a question and a menu go by Escape, wherever one has clicked, and give the
     await expect(message).toBeHidden()
     await expect(onTop(page).getByRole('heading', { level: 1 })).toHaveText('Save Filter')
   }
+})
+
+test('a row layout that cannot be read is refused with its line', async ({ page, system }) => {
+  await openFolder(page, await makeFirm(system), 'Attendance', 'Leaves')
+  await chooseAction(page, 'Filter')
+  await onTop(page).getByRole('button', { name: 'List Properties' }).click()
+  await onTop(page).locator('textarea').fill('<b>{{ row.id }}</b>\n{{ row.name')
+  await press(page, 'Done')
+  await press(page, 'Filter')
+  expect(await readMessage(page)).toBe('The row layout cannot be shown. Line 2: The tag {{ is never closed.')
+  await expect(onTop(page).getByRole('heading', { level: 1 })).toHaveText('Filters')
 })
 
 test('a held row keeps its menu, a number in a row only dials, and a tap on the title leads to the top', async ({ page, system }, {

@@ -90,6 +90,7 @@ test('an administrator makes a folder of his own, and a record in it reads the s
   await type(page, 'Qty', '12')
   await press(page, 'Done')
   await press(page, 'Save')
+  await expect(rows(page).filter({ hasText: 'First' })).toBeVisible()
   await page.reload()
   await rows(page).filter({ hasText: 'First' }).click()
   await expect(field(page, 'day').locator('input')).toHaveValue('2027-01-05')

@@ -25,6 +25,7 @@ const exceptions = [
 const floors = {
   server: [
     'refusal',
+    'at-most',
     'body',
     'db',
     'outbox',

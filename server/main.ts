@@ -21,8 +21,6 @@ async function main(config: Config) {
   const server = await createServer(system)
   const endTidying = startTidying(system)
   const stop = async () => {
-    // Whoever still waits for an answer has five seconds.
-    setTimeout(() => server.server.closeAllConnections(), 5000).unref()
     await server.close()
     await endTidying()
     await db.close()

@@ -6,7 +6,7 @@ import type { StoredFieldType } from 'core/utils/vyx-utility/records'
 import { Expression } from 'expressions/run/expression'
 
 /** Suggests the words of an expression, one after another: a field, an operator, a value, and what may follow. */
-export interface BrixelBuilder {
+interface BrixelBuilder {
   /** With it an editor checks a typed text. */
   brixel: typeof Expression
   getFieldsList(doctypeId: string, domain?: string, options?: LinkOptions): FieldDef[]
@@ -31,7 +31,7 @@ export interface BuilderOperator {
   target: 'values' | 'fields' | 'userInput' | 'nextVal'
 }
 
-export interface BuilderChoices {
+interface BuilderChoices {
   data: Record<string, unknown>[]
   textField: string
   valueField: string

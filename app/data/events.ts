@@ -27,13 +27,13 @@ export interface AppEvents {
   sessionEnded: Record<string, never>
 }
 
-export interface RowsetPage {
+interface RowsetPage {
   name: string
   startIndex: number
   endIndex: number
 }
 
-export interface RowsetChange {
+interface RowsetChange {
   name: string
   action: 'create' | 'update' | 'delete'
   pos?: 'start' | 'end'

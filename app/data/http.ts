@@ -21,7 +21,7 @@ export interface Answer {
   text: string
 }
 
-export interface RequestOptions {
+interface RequestOptions {
   signal?: AbortSignal
   /** Milliseconds until the request is given up. A save has no limit: nobody would know whether it was stored. */
   timeout?: number
@@ -29,7 +29,7 @@ export interface RequestOptions {
   shared?: boolean
 }
 
-export interface StreamOptions extends Pick<RequestOptions, 'signal'> {
+interface StreamOptions extends Pick<RequestOptions, 'signal'> {
   onElement(element: unknown): void
 }
 

@@ -1,5 +1,5 @@
 /** Reads a list while it arrives. Each element is handed on when its last character is there, wherever lines and packets end. */
-export interface ListReader {
+interface ListReader {
   read(text: string): void
   /** Whether the list has come to its end. */
   readonly isOver: boolean

@@ -5,7 +5,7 @@ import { onScopeDispose, ref, shallowRef, triggerRef } from 'vue'
 import { transactionsForAll } from './folder-menu'
 
 /** "several": records are tapped one by one. "all": the records in view were taken together. */
-export type SelectionMode = 'several' | 'all'
+type SelectionMode = 'several' | 'all'
 
 export type Selection = ReturnType<typeof createSelection>
 

@@ -25,7 +25,7 @@ interface UploadState {
   hasCounters: boolean
 }
 
-export interface SpreadsheetUpload {
+interface SpreadsheetUpload {
   state: UploadState
   start(files: PendingMediaFile[] | null | undefined): Promise<void>
   /** Looks no more. The folder's list then shows what has come. */

@@ -13,7 +13,6 @@ const controls = new Map(Object.entries(files).map(([file, control]) => [file.sl
 const sharedControls: Record<string, string> = {
   number: 'text',
   search: 'text',
-  barcode: 'text',
   tel: 'text',
   url: 'text',
   email: 'text',

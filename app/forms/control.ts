@@ -9,7 +9,7 @@ export interface ControlProps {
 }
 
 /** What the row around a control lends it, so that label and message belong to its input. */
-export interface RowIds {
+interface RowIds {
   input: string
   label: string
   message: string

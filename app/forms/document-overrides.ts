@@ -12,7 +12,7 @@ import { differences, overridesPath } from './sent-values'
 type Overrides = Record<string, Row | null>
 
 /** Where a document is picked: the form that holds it, and its place there. */
-export interface OverridePoint {
+interface OverridePoint {
   form: RecordForm
   place: string
   /** Overrides that the document itself brings along. */
@@ -40,7 +40,7 @@ function allowsSome(allowed: unknown): boolean {
   return allowed === true || (vyxUtility.isObject(allowed) && Object.values(allowed).some(allowsSome))
 }
 
-export interface OpenedDocument {
+interface OpenedDocument {
   /** The document with what it inherits: differences count from here. */
   base: Row
   /** The same with the values that differ for the record. */

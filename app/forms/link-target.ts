@@ -7,7 +7,7 @@ import { vyxExpressionUtils } from 'core/utils/vyx-expression-utils'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import type { RecordForm, Row } from './record-form'
 
-export interface LinkTarget {
+interface LinkTarget {
   page: string
   options: Row
 }

@@ -2,7 +2,7 @@ import { vyxUtility } from 'core/utils/vyx-utility'
 import { type ShallowRef, shallowRef } from 'vue'
 
 /** Lets controls follow single places of a plain record, which the core changes without telling anybody. */
-export interface PathSignals {
+interface PathSignals {
   /** The value at the path. A view that asks while it draws is drawn again when the value has changed. */
   read(path: string): unknown
   /** To be called after every change, wherever it was. */

@@ -17,7 +17,7 @@ export interface PrefillConfig {
   inputFieldIds: string[]
 }
 
-export interface PrefillPlan {
+interface PrefillPlan {
   recordset: FieldDef
   picker: FieldDef
   inputs: FieldDef[]
@@ -31,7 +31,7 @@ export function prefillPlan(fields: FieldDef[], config: PrefillConfig): PrefillP
   return recordset && picker && { recordset, picker, inputs: columns.filter(({ id }) => config.inputFieldIds.includes(id!)) }
 }
 
-export interface PrefilledLines {
+interface PrefilledLines {
   isPicked(row: Row): boolean
   toggle(row: Row): void
   valueOf(row: Row, input: FieldDef): unknown

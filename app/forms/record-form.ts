@@ -69,7 +69,7 @@ export interface FormPart extends RecordForm {
   close(): void
 }
 
-export interface PartOptions {
+interface PartOptions {
   isLocked?: boolean
   /** The line is not there yet. It starts with the defaults of its fields. */
   isAdded?: boolean
@@ -83,7 +83,7 @@ export interface FormFolder {
   readonly doctypes: BusinessDoctypes
 }
 
-export interface FormOptions {
+interface FormOptions {
   /** Without a folder the form has the given `fields`, which nothing computes. */
   folder?: FormFolder
   fields?: FieldDef[]

@@ -7,7 +7,7 @@ import { isListOption, type Option, optionKey } from 'core/utils/vyx-template/op
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 
-export interface ShownOption {
+interface ShownOption {
   /** Identifies it among the others. */
   key: string
   label: string
@@ -15,7 +15,7 @@ export interface ShownOption {
   value: unknown
 }
 
-export interface OptionGroup {
+interface OptionGroup {
   label?: string
   options: ShownOption[]
 }

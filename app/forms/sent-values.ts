@@ -27,7 +27,7 @@ function withKeys(fields: FieldDef[], record: Row): Row {
   return sent
 }
 
-export interface Comparison {
+interface Comparison {
   fields: FieldDef[]
   record: Row
   /** The record as the server has it. */

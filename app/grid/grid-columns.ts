@@ -15,7 +15,7 @@ import { fieldPath } from 'core/utils/vyx-utility/records'
 import type { GridColumn } from './types'
 
 /** One column of a saved view. */
-export interface ChosenColumn {
+interface ChosenColumn {
   id: string
   label?: string
   visible?: boolean

@@ -25,7 +25,7 @@ export function filterOf({ field, isLocalFilter }: GridColumn, filters: Readonly
   return field && !isLocalFilter && filteredTypes.includes(typeOf(field)) ? filters.get(fieldPath(field)) : undefined
 }
 
-export const filterValue = (filter: FieldDef, values: FilterValues): unknown => getObjectValueByKey(values, fieldPath(filter))
+const filterValue = (filter: FieldDef, values: FilterValues): unknown => getObjectValueByKey(values, fieldPath(filter))
 
 /** What a head shows of its filter; nothing where none is set. */
 export function filterText(folder: Folder, filter: FieldDef, values: FilterValues): string {

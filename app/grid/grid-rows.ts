@@ -55,8 +55,6 @@ export interface RowsOptions {
   changed(rows?: SheetRow[]): void
 }
 
-export type GridRows = ReturnType<typeof createGridRows>
-
 export function createGridRows({ folder, listName, sent, changed }: RowsOptions) {
   const { vyxRowset, vyxShell, vyxTxnQueueService: queue } = folder.services
   const { ref } = folder

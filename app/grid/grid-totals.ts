@@ -4,7 +4,7 @@ import { displayText } from 'core/utils/vyx-template/display-text'
 import { shallowRef } from 'vue'
 import type { GridColumn, GridRow } from './types'
 
-export interface TotalsOptions {
+interface TotalsOptions {
   gridId: string
   folder: Folder
   rows(): readonly GridRow[]

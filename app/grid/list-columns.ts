@@ -3,7 +3,7 @@
 /** The key of a column, and what is known of it. */
 export type ListColumn = Record<string, () => ListColumnDescriptor>
 
-export interface ListColumnDescriptor {
+interface ListColumnDescriptor {
   /** Offered when true. */
   check: boolean
   sortable?: boolean

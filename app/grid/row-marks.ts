@@ -5,7 +5,7 @@ import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { type ShallowRef, shallowRef } from 'vue'
 
 /** The marks of a folder's rows, kept on the device. */
-export interface RowMarks {
+interface RowMarks {
   isMarked(id: number | string, key: string): boolean
   mark(id: number | string, key: string, isMarked: boolean): void
   /** Goes up with every change. */

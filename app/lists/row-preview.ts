@@ -63,7 +63,7 @@ export const rowTemplates: Record<string, string> = {
   <a vyx-if="row.type == 'accounts' && row.phone" href="tel:{{ row.phone }}">{{ row.phone | vyxMobileNumber }}</a>
   <small>{{ row | vyxAddressLine }}</small>
   <small vyx-if="row.type == 'team'">{{ row.status }}</small>
-  <button vyx-if="row.type == 'accounts' && sharesFolders(row)" type="button" vyx-tap="openSharedFolders(row)">Shared folders</button>
+  <button vyx-if="row.type == 'accounts' && sharesFolders(row)" type="button" vyx-tap="openSharedFolders(row)"><img src="{{ webServerBaseUrl }}/media/logo/{{ row.businessId }}" alt="" loading="lazy"> Shared folders</button>
 </div>`,
   'partials/products-row.html': `<div class="kind-row">
   <b>{{ row.name | vyxTruncate:30 }}</b>

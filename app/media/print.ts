@@ -16,7 +16,7 @@ export interface PrintPageOptions {
   fullRow?: boolean
 }
 
-export type PrintInput = PrintChoices & { printTemplate?: unknown }
+type PrintInput = PrintChoices & { printTemplate?: unknown }
 
 export const printFolder = (services: Services, { doctypeId, targetBusinessId }: PrintPageOptions) =>
   folderService(services, folderRef(doctypeId, targetBusinessId))

@@ -26,12 +26,12 @@ export interface Dialogs {
   showNotice(text: string): void
 }
 
-export interface DialogText {
+interface DialogText {
   message: string
   title?: string
 }
 
-export interface StatusDetail {
+interface StatusDetail {
   message: { title?: string; status?: string; err?: string }[]
   notes?: string
 }

@@ -45,12 +45,12 @@ export interface BusinessEnvRow {
   [key: string]: unknown
 }
 
-export interface FolderName {
+interface FolderName {
   id: string
   label: string
 }
 
-export interface FolderLists {
+interface FolderLists {
   enum?: FolderName[]
   available?: FolderName[]
   availableForSettings?: FolderName[]

@@ -1,6 +1,6 @@
 import type { ObjectDirective } from 'vue'
 
-export interface Gestures {
+interface Gestures {
   tap?: (event: Event) => void
   hold?: (event: Event) => void
   doubletap?: (event: Event) => void

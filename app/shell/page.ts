@@ -3,7 +3,7 @@ import { useServices } from 'app/services'
 import { defineComponent, h, type InjectionKey, inject, onScopeDispose, type PropType, provide } from 'vue'
 import type { OpenPage, PageOptions } from './navigator/page-stack'
 
-export interface PageWishes {
+interface PageWishes {
   /** Covers the page with the loader until it is ready. */
   loader?: boolean
   /** What makes it ready: its arrival on the screen, the first rows of its list or sheet, or a call of `ready`. */

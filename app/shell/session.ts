@@ -19,7 +19,7 @@ export interface Session {
   verifySession(): Promise<SessionRow>
 }
 
-export interface SessionInfo {
+interface SessionInfo {
   employeeId?: number
   businessId?: number
   employeeName?: string
@@ -38,7 +38,7 @@ export interface SessionRow {
   groups?: string[]
 }
 
-export interface LoginCredentials {
+interface LoginCredentials {
   bxhandle: string
   employeeName: string
   password: string

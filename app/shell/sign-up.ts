@@ -18,7 +18,7 @@ export interface SignUp {
   setPassword(password: string): Promise<SessionRow>
 }
 
-export type Wizard = 'signup' | 'forgot_password'
+type Wizard = 'signup' | 'forgot_password'
 export type Medium = 'mobile' | 'email'
 
 interface WizardState {

@@ -1,5 +1,6 @@
 import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
+import { atMost } from 'server/at-most'
 import { Refusal } from 'server/refusal'
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
@@ -40,21 +41,8 @@ async function compare(password: string, hash: string): Promise<boolean> {
   return timingSafeEqual(found, Buffer.from(key, 'base64url'))
 }
 
-const waiting: (() => void)[] = []
-let free = 2
-
 /** Node has four threads for such work, which also compress the answers to everybody else: passwords get half of them. */
-async function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-  if (free > 0) free--
-  else await new Promise<void>((begin) => waiting.push(begin))
-  try {
-    return await work()
-  } finally {
-    const next = waiting.shift()
-    if (next) next()
-    else free++
-  }
-}
+const inTurn = atMost(2)
 
 const noHash = ['scrypt', cost.N, cost.r, cost.p, 'AAAA', Buffer.alloc(32).toString('base64url')].join('.')
 

@@ -67,6 +67,8 @@ export async function createServer(system: System): Promise<FastifyInstance> {
     if (status >= 500) console.error(request.method, request.routeOptions.url, error instanceof Refusal ? message : error.stack)
     reply.code(status).send({ message })
   })
+  // Whoever still waits for an answer has five seconds. Browsers also hold connections that they never used.
+  server.addHook('preClose', async () => void setTimeout(() => server.server.closeAllConnections(), 5000).unref())
   readJsonBodies(server)
   shareRecords(server)
   allowPhoneApp(server, config)

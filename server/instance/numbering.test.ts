@@ -53,10 +53,7 @@ describe.each(testEngines)('numbers of records on %s', (engine) => {
   })
   afterAll(() => test.close())
 
-  const apply = async (txnId: string, id: unknown, customFields: object, doctypeId = 'bills') => {
-    const { status, body } = await boss.post('/txn/apply', { doctypeId, txnId, id, userInput: { attributes: { customFields } } })
-    return status === 200 ? body[0] : body.message
-  }
+  const valuesIn = ([{ attributes }]: any) => attributes.customFields
   const numbers = async () => {
     const rows = await test.system.db.rows<{ no: number }>(
       `select (attributes #>> '{customFields,no}')::int as no from applications.docs where type = 'bills' and deleted_at is null order by 1`,
@@ -65,22 +62,27 @@ describe.each(testEngines)('numbers of records on %s', (engine) => {
   }
 
   it('have no gap and no double, whatever was typed, refused or sent at the same moment', async () => {
-    const made = await Promise.all(Array.from({ length: 12 }, (_, index) => apply('create', null, { no: 5, rate: index % 4 ? index : 13 })))
+    const made = await Promise.all(
+      Array.from({ length: 12 }, (_, index) => boss.apply('bills', 'create', null, { no: 5, rate: index % 4 ? index : 13 })),
+    )
     expect(made.filter((each) => typeof each === 'string')).toHaveLength(3)
     expect(await numbers()).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9])
-    expect(Math.max(...made.map((each) => each.attributes?.customFields.plain ?? 0))).toBe(9)
+    expect(Math.max(...made.map((each) => (typeof each === 'string' ? 0 : valuesIn(each).plain)))).toBe(9)
   })
 
   it('cannot be taken by another record, and are free again when it is deleted', async () => {
-    const last = await apply('create', null, {})
-    expect(await apply('edit', last.id, { no: 3 })).toBe('Invoice No 3 is already used.')
-    expect((await apply('edit', last.id, { no: 14 })).attributes.customFields.no).toBe(14)
-    expect((await apply('edit', last.id, { rate: 1 })).attributes.customFields.no).toBe(14)
+    const create = () => boss.apply('bills', 'create')
+    const edit = (id: number, values: object) => boss.apply('bills', 'edit', id, values)
+    const [last] = await create()
+    expect(await edit(last.id, { no: 3 })).toBe('422 Invoice No 3 is already used.')
+    expect(valuesIn(await edit(last.id, { no: 14 })).no).toBe(14)
+    expect(valuesIn(await edit(last.id, { rate: 1 })).no).toBe(14)
     const next = []
-    for (let count = 0; count < 4; count++) next.push((await apply('create', null, {})).attributes.customFields.no)
+    for (let count = 0; count < 4; count++) next.push(valuesIn(await create()).no)
     expect(next).toEqual([11, 12, 13, 15])
-    await apply('delete', last.id, {})
-    expect((await apply('edit', (await apply('create', null, {})).id, { no: 14 })).attributes.customFields.no).toBe(14)
+    await boss.apply('bills', 'delete', last.id)
+    const [free] = await create()
+    expect(valuesIn(await edit(free.id, { no: 14 })).no).toBe(14)
   })
 
   it('go on behind a range that was imported', async () => {
@@ -88,7 +90,7 @@ describe.each(testEngines)('numbers of records on %s', (engine) => {
     await store(test, boss.businessId, 'bills', imported)
     const folder = await openFolder(test.system, (await findSession(test.system, boss.session))!, 'bills')
     await test.system.db.transaction((db) => fillUniqueValues(db, boss.businessId, folder, ['no']))
-    expect((await apply('create', null, {})).attributes.customFields.no).toBe(3017)
+    expect(valuesIn(await boss.apply('bills', 'create')).no).toBe(3017)
     await store(test, boss.businessId, 'bills', [{ customFields: { no: 20 } }])
     const filling = test.system.db.transaction((db) => fillUniqueValues(db, boss.businessId, folder, ['no']))
     await expect(filling).rejects.toThrow('Invoice No is not unique. Several records have 20.')
@@ -101,19 +103,18 @@ describe.each(testEngines)('numbers of records on %s', (engine) => {
   })
 
   it('are drawn where a text reaches the call, each time that it does', async () => {
-    const visitor = async () => (await apply('create', null, { lines: Array.from({ length: 300 }, () => ({ qty: 1 })) }, 'badges')).id
-    const [first, second] = [await visitor(), await visitor()]
+    const visitor = () => boss.apply('badges', 'create', null, { lines: Array.from({ length: 300 }, () => ({ qty: 1 })) })
+    const [[{ id: first }], [{ id: second }]] = [await visitor(), await visitor()]
     const given = []
-    for (const id of [first, first, second, first, second])
-      given.push((await apply('give', id, {}, 'badges')).attributes.customFields.badge)
+    for (const id of [first, first, second, first, second]) given.push(valuesIn(await boss.apply('badges', 'give', id)).badge)
     expect(given).toEqual([1, 1, 2, 1, 2])
     const serials = async (txnId: string, id: number) =>
-      (await apply(txnId, id, {}, 'badges')).attributes.customFields.lines.map(({ serial }: { serial: number }) => serial)
+      valuesIn(await boss.apply('badges', txnId, id)).lines.map(({ serial }: { serial: number }) => serial)
     expect(await serials('count', first)).toEqual(Array.from({ length: 300 }, (_, index) => index + 1))
     expect(await serials('countEach', second)).toEqual(Array.from({ length: 300 }, (_, index) => index + 301))
   })
 
   it('need a sequence', async () => {
-    expect(await apply('create', null, {}, 'lost')).toBe('There is no sequence "nothing".')
+    expect(await boss.apply('lost', 'create')).toBe('422 There is no sequence "nothing".')
   })
 })

@@ -4,7 +4,7 @@ import { grouped } from 'core/utils/vyx-utility/grouped'
 import { roundMoney, sumOf } from 'server/payroll'
 import type { ContractItem, Work } from './work'
 
-export type InvoiceLine = NonNullable<FieldsOf<'invoices'>['invoiceItems']>[number]
+type InvoiceLine = NonNullable<FieldsOf<'invoices'>['invoiceItems']>[number]
 
 type Rates = Pick<InvoiceLine, 'monthlyRate' | 'overtimeAmt' | 'dailyRate' | 'overtimeRate'>
 

@@ -3,7 +3,7 @@ import type { RecordOf } from 'core/brxl/records'
 import { getObjectValue } from 'core/utils/vyx-payroll-engine/stored-values'
 import type { StoredRecord } from 'server/records/stored-record'
 
-export interface Parties {
+interface Parties {
   /** The same for all sites that go onto one invoice. */
   key: string
   businessLocationId?: string

@@ -27,7 +27,7 @@ export interface Expected {
 }
 
 /** An entry of "Contract Items". */
-export interface ExpectedItem {
+interface ExpectedItem {
   locationCode?: string
   designation?: number[]
   shiftCode?: string | { id: string }

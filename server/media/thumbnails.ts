@@ -10,7 +10,7 @@ import sharp from 'sharp'
 import { shownTypes } from './file-type'
 import { openMedia } from './open-media'
 
-export interface Thumbnail {
+interface Thumbnail {
   type: string
   content: Uint8Array
 }

@@ -24,7 +24,7 @@ export type Terms = Pick<
   'pfDeduct' | 'pfPolicy' | 'pfAmount' | 'esiDeduct' | 'esiExceed' | 'esiEmpPercentage' | 'esiPolicy' | 'esiAmount' | 'esiPolicyId'
 >
 
-export interface ProvidentFund {
+interface ProvidentFund {
   /** Up to the limit of the pension scheme; the charges are counted on it. */
   epsSalary: number
   pf: number
@@ -77,7 +77,7 @@ export function providentFund(wages: number, { rates }: PayRules, { pfExceed }: 
   }
 }
 
-export interface StateInsurance {
+interface StateInsurance {
   esiSalary: number
   esi: number
   employerEsic: number

@@ -37,7 +37,7 @@ export interface Contribution {
 }
 
 /** What the conditions of the welfare funds ask about. */
-export interface WelfareMember {
+interface WelfareMember {
   employeeType?: string
   productSubCategory?: string
   grossSalary: number

@@ -8,7 +8,7 @@ import { monthNumber, monthTitle, type PayMonth } from './pay-month'
 import type { PayRules, SalaryLine } from './pay-rules'
 
 export const heads = ['basicSalary', 'hra', 'conveyance', 'da', 'uniform', 'washing', 'tea', 'food', 'shoe', 'gratuity'] as const
-export type Heads = Record<(typeof heads)[number], number>
+type Heads = Record<(typeof heads)[number], number>
 
 /** The work under one contract, at one site, in one designation. */
 export interface Work {

@@ -18,7 +18,7 @@ export type Filters = Record<string, unknown>
 type Param = Place['param']
 
 /** What the conditions of a list are made with. */
-export interface ListContext {
+interface ListContext {
   doctypes: VyxDoctypes
   folder: Folder
   param: Param

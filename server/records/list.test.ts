@@ -1,7 +1,7 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { findSession } from 'server/accounts/sessions'
 import { testEngines } from 'server/db/testing'
-import { openTestServer, type TestServer } from 'server/http/testing'
+import { type Answer, openTestServer, type TestClient, type TestServer } from 'server/http/testing'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { nameQueries, queryName } from './running-queries'
 import { configure, joinAs, store } from './testing'
@@ -137,15 +137,14 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
   })
   afterAll(() => test.close())
 
-  const list = (filters: object, controlParams?: object, client = boss) =>
-    client.post('/txn/list', { filters: { doctypeId: 'visits', ...filters }, controlParams })
-  const found = async (filters: object) => {
-    const { status, body } = await list(filters)
-    return status === 200 ? body.result.map(({ id }: { id: number }) => visits.indexOf(id)) : body.message
+  const found = async (filters: object, client: TestClient = boss) => {
+    const answer = await client.list('visits', filters)
+    return Array.isArray(answer) ? answer.map(({ id }) => visits.indexOf(id)) : answer
   }
 
   it('has the newest record first, each with all that a screen shows of it', async () => {
-    const { body } = await list({}, { offset: 0, limit: 10, rowCount: null, clientQueryId: 1 })
+    const controlParams = { offset: 0, limit: 10, rowCount: null, clientQueryId: 1 }
+    const { body } = await boss.post('/txn/list', { filters: { doctypeId: 'visits' }, controlParams })
     expect(body.rowCount).toBe(3)
     expect(body.result.map(({ id }: { id: number }) => id)).toEqual([...visits].reverse())
     const customer = { id: mill, name: 'Mill', attributes: { customFields: { city: 'Pune', account: '0012' } } }
@@ -206,25 +205,25 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
     [{ orderBy: 'createdBy' }, [1, 2, 0]],
     [{ orderBy: 'status' }, [0, 1, 2]],
     [{ orderBy: 'tags' }, [0, 2, 1]],
-    [{ orderBy: 'nothing' }, 'This list cannot be ordered by "nothing".'],
-    [{ orderBy: { id: 1 } }, 'This list cannot be ordered by a record.'],
-    [{ rate: 'many' }, 'Rate is not a number.'],
-    [{ due: 'soon' }, 'Due is not a date.'],
-    [{ due: '2024-02-30' }, 'Due is not a date.'],
-    [{ id: 'x' }, 'This id is not a number.'],
-    [{ brixel: 'rate >' }, expect.stringMatching(/^This filter cannot be read. /)],
+    [{ orderBy: 'nothing' }, '422 This list cannot be ordered by "nothing".'],
+    [{ orderBy: { id: 1 } }, '422 This list cannot be ordered by a record.'],
+    [{ rate: 'many' }, '422 Rate is not a number.'],
+    [{ due: 'soon' }, '422 Due is not a date.'],
+    [{ due: '2024-02-30' }, '422 Due is not a date.'],
+    [{ id: 'x' }, '422 This id is not a number.'],
+    [{ brixel: 'rate >' }, expect.stringMatching(/^422 This filter cannot be read. /)],
     [
       { brixel: 'some(lines, [a], some(lines, [b], some(lines, [c], a.qty + b.qty + c.qty > 5)))' },
-      'This filter cannot be read. Only one "some" or "every" can stand inside another.',
+      '422 This filter cannot be read. Only one "some" or "every" can stand inside another.',
     ],
     ...[400, 20_000].map((depth): [object, string] => [
       { brixel: `${'(rate > 1 or '.repeat(depth)}rate > 1${')'.repeat(depth)}` },
-      'This filter cannot be read. It has too many brackets inside each other.',
+      '422 This filter cannot be read. It has too many brackets inside each other.',
     ]),
-    [{ brixel: 'rate' }, 'This filter cannot be read. It must be one condition.'],
-    [{ doctypeId: 'nothing' }, 'This folder does not exist.'],
-    [{ doctypeId: '__proto__' }, 'This folder does not exist.'],
-    [{ doctypeId: 'folders' }, 'This folder does not exist.'],
+    [{ brixel: 'rate' }, '422 This filter cannot be read. It must be one condition.'],
+    [{ doctypeId: 'nothing' }, '422 This folder does not exist.'],
+    [{ doctypeId: '__proto__' }, '422 This folder does not exist.'],
+    [{ doctypeId: 'folders' }, '422 This folder does not exist.'],
   ])('%j finds %j', async (filters, expected) => {
     expect(await found(filters)).toEqual(expected)
   })
@@ -237,8 +236,8 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
   })
 
   it('shows colleagues what its rows show, and whole only what they may view', async () => {
-    const { body } = await list({}, undefined, guard as never)
-    expect(body.result.map((row: any) => row.attributes.customFields)).toEqual([
+    const rows = await guard.list('visits')
+    expect(rows.map((row: any) => row.attributes.customFields)).toEqual([
       {},
       expect.objectContaining({ rate: 50 }),
       expect.objectContaining({
@@ -249,31 +248,27 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
   })
 
   it('finds nothing by what its caller does not see', async () => {
-    const ask = async (filters: object) => {
-      const { body } = await list(filters, undefined, guard as never)
-      return body.message ?? body.result.map(({ id }: { id: number }) => visits.indexOf(id))
-    }
+    const ask = (filters: object) => found(filters, guard)
     expect(await ask({ rate: 50 })).toEqual([1])
     expect(await ask({ txnDate: '2024-01-31', due: '2024-01-31' })).toEqual([0])
     expect(await ask({ brixel: 'due == null' })).toEqual([])
     expect(await ask({ brixel: 'customerId[0].city == "Pune"' })).toEqual([0])
-    expect(await ask({ brixel: 'customerId[0].account beginsWith "0"' })).toBe('This filter cannot be used here.')
-    expect(await ask({ brixel: 'customerId[0].banks[0].number beginsWith "5"' })).toBe('This filter cannot be used here.')
-    expect(await ask({ brixel: 'some(lines, [l], l.siteId[0].account == "0012")' })).toBe('This filter cannot be used here.')
+    expect(await ask({ brixel: 'customerId[0].account beginsWith "0"' })).toBe('422 This filter cannot be used here.')
+    expect(await ask({ brixel: 'customerId[0].banks[0].number beginsWith "5"' })).toBe('422 This filter cannot be used here.')
+    expect(await ask({ brixel: 'some(lines, [l], l.siteId[0].account == "0012")' })).toBe('422 This filter cannot be used here.')
   })
 
   it('says so when a filter does not fit what is stored', async () => {
     await store(test, boss.businessId, 'odd', [{ customFields: { rate: 'many' } }])
     await configure(test, boss.businessId, { folders: { odd: { customField } } })
-    expect((await list({ doctypeId: 'odd', brixel: 'rate > 1' })).body).toEqual({ message: 'This filter cannot be used here.' })
-    expect((await list({ doctypeId: 'odd', orderBy: 'rate' })).body.rowCount).toBe(1)
+    expect(await boss.list('odd', { brixel: 'rate > 1' })).toBe('422 This filter cannot be used here.')
+    expect(await boss.list('odd', { orderBy: 'rate' })).toHaveLength(1)
   })
 
   it('gives only records that its caller may view where he may not list', async () => {
     const [own] = await store(test, boss.businessId, 'own', [{ createdBy: guard.employeeId }, { createdBy: boss.employeeId }])
-    const { body } = await guard.post('/txn/list', { filters: { doctypeId: 'own' } })
-    expect(body).toMatchObject({ result: [{ id: own }], rowCount: 1 })
-    expect((await guard.post('/txn/list', { filters: { doctypeId: 'secrets' } })).body).toEqual({ result: [], rowCount: 0 })
+    expect(await guard.list('own')).toMatchObject([{ id: own, rowCount: 1 }])
+    expect(await guard.list('secrets')).toEqual([])
   })
 
   it('names colleagues where no folder is asked for', async () => {
@@ -283,12 +278,11 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
 
   it('is nothing to another business', async () => {
     const stranger = await test.signUp('stranger')
-    const ask = async (filters: object) => (await stranger.post('/txn/list', { filters })).body
-    const refusal = { message: 'This folder does not exist.' }
-    expect(await ask({ doctypeId: 'visits', targetBusinessId: boss.businessId })).toEqual(refusal)
-    expect(await ask({ doctypeId: `visits__${boss.businessId}` })).toEqual(refusal)
-    expect(await ask({ doctypeId: 'visits__99999' })).toEqual(refusal)
-    expect(await ask({ doctypeId: 'employees', id: [boss.employeeId] })).toEqual({ result: [], rowCount: 0 })
+    const refusal = '422 This folder does not exist.'
+    expect(await stranger.list('visits', { targetBusinessId: boss.businessId })).toBe(refusal)
+    expect(await stranger.list(`visits__${boss.businessId}`)).toBe(refusal)
+    expect(await stranger.list('visits__99999')).toBe(refusal)
+    expect(await stranger.list('employees', { id: [boss.employeeId] })).toEqual([])
   })
 
   it('comes page by page without a gap, whatever the order', async () => {
@@ -300,9 +294,10 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
     await configure(test, boss.businessId, { folders: { pages: { customField, txn: {} } } })
     for (const order of [{}, { orderBy: 'name' }, { orderBy: 'rate', orderDir: 'desc' }, { orderBy: 'txnDate' }]) {
       const ids: number[] = []
-      let rowCount = null
+      let rowCount: number | null = null
       for (let offset = 0; offset < 250; offset += 70) {
-        const { body } = await list({ doctypeId: 'pages', ...order }, { offset, limit: 70, rowCount })
+        const page: object = { filters: { doctypeId: 'pages', ...order }, controlParams: { offset, limit: 70, rowCount } }
+        const { body }: Answer = await boss.post('/txn/list', page)
         rowCount = body.rowCount
         ids.push(...body.result.map(({ id }: { id: number }) => id))
       }
@@ -327,14 +322,14 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
       Array.from({ length: 500 }, () => ({ name: 'a', customFields: { note: 'b' } })),
     )
     let served = 0
-    const slow = list({ doctypeId: 'slow' }).then((answer) => ({ answer, served }))
+    const slow = boss.list('slow').then((rows) => ({ rows, served }))
     while (served < 3) {
-      await list({ doctypeId: 'visits' })
+      await boss.list('visits')
       served++
     }
-    const { answer, served: meanwhile } = await slow
-    expect(answer.body.result).toHaveLength(500)
-    const viewed = answer.body.result.filter(({ attributes }: any) => attributes.customFields.note)
+    const { rows, served: meanwhile } = await slow
+    expect(rows).toHaveLength(500)
+    const viewed = rows.filter(({ attributes }: any) => attributes.customFields.note)
     expect(viewed.length).toBeLessThan(500)
     expect(meanwhile).toBeGreaterThan(0)
   })

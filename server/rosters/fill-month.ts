@@ -22,7 +22,7 @@ import type { Assignment, MonthToPlan } from './month-board'
 import { runsOf } from './month-calendar'
 import { type OpenMonth, type OpenPlace, readOpenPlaces } from './open-places'
 
-export interface FillingRun {
+interface FillingRun {
   system: System
   session: Session
   /** The owner's allocation folder. The right to fill it was tested. */
@@ -31,13 +31,13 @@ export interface FillingRun {
   reqId: string
 }
 
-export interface FillingRequest {
+interface FillingRequest {
   contractIds: number[]
   month: unknown
   year: unknown
 }
 
-export interface FilledMonth {
+interface FilledMonth {
   status: 'optimal'
   /** The allocations that were made or changed. */
   rows: StoredRecord[]

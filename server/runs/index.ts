@@ -26,7 +26,7 @@ const refusals = {
   upload: 'A file is being uploaded already.',
   schedule: 'The roster is being filled already.',
 }
-export type RunName = keyof typeof refusals
+type RunName = keyof typeof refusals
 
 const renewal = 5_000
 /** A server that was silent for so long is taken for dead. */

@@ -44,7 +44,6 @@ describe.each(testEngines)('an administrator shapes a folder on %s', (engine) =>
       'visits',
       records.map((customFields) => ({ customFields })),
     )
-  const list = async (filters = {}) => (await boss.post('/txn/list', { filters: { doctypeId: 'visits', ...filters } })).body.result
   const times = (count: number, values: Record<string, unknown>) => Array.from({ length: count }, () => values)
 
   it('where a deleted field leaves its values for whoever adds it again as it was', async () => {
@@ -55,7 +54,7 @@ describe.each(testEngines)('an administrator shapes a folder on %s', (engine) =>
       refused('14 records still have values of a deleted field "zone". Choose another name.'),
     )
     expect(await writeField('zone', { label: 'Zone', includeInFilters: true }, 'create')).toMatchObject(done)
-    expect(await list({ zone: 'south' })).toMatchObject([{ attributes: { customFields: { zone: 'South' } } }])
+    expect(await boss.list('visits', { zone: 'south' })).toMatchObject([{ attributes: { customFields: { zone: 'South' } } }])
   })
 
   it('where a field cannot have the name of what every record has', async () => {
@@ -72,7 +71,7 @@ describe.each(testEngines)('an administrator shapes a folder on %s', (engine) =>
     const several = { ...kind, allowMultiple: true }
     expect(await writeField('kind', several)).toMatchObject(done)
     expect(await writeField('lines', { type: 'recordset', recordDef: [{ id: 'mark', ...several }] })).toMatchObject(done)
-    expect(await list({ kind: 'good' })).toMatchObject([
+    expect(await boss.list('visits', { kind: 'good' })).toMatchObject([
       { id: first, attributes: { customFields: { kind: ['good'], lines: [{ mark: ['bad'] }, {}] } } },
     ])
     const inTheWay = refused('2 records have a value in "Kind". Add a new field instead.')
@@ -132,7 +131,7 @@ describe.each(testEngines)('an administrator shapes a folder on %s', (engine) =>
     ).toMatchObject(done)
     const link = { type: 'link', dest: 'leaves', txnId: 'create', inputs: 'leaveType = zone' }
     expect(await writeField('toLeaves', link)).toMatchObject(done)
-    expect((await list()).length).toBe(0)
+    expect((await boss.list('visits')).length).toBe(0)
   })
 
   it('where options that are taken out keep their labels', async () => {
@@ -141,7 +140,7 @@ describe.each(testEngines)('an administrator shapes a folder on %s', (engine) =>
     await keep({ result: 'bad' })
     const good = { id: 'results', data: [{ id: 'good', label: 'Good' }] }
     expect(await write({ [`${source}.results`]: good })).toMatchObject(done)
-    expect(await list()).toMatchObject([{ attributes: { customFields: { result: { id: 'bad', label: 'Bad' } } } }])
+    expect(await boss.list('visits')).toMatchObject([{ attributes: { customFields: { result: { id: 'bad', label: 'Bad' } } } }])
     const { leaveStatus, results } = (await settings()).resources.datasource[boss.businessId]
     expect(results).toEqual({ ...good, label: 'Results', retired: [{ id: 'bad', label: 'Bad' }] })
     const withoutApproved = leaveStatus.data.filter(({ id }: { id: string }) => id !== 'approved')

@@ -1,8 +1,8 @@
 import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
+import { atMost } from 'server/at-most'
 import { Refusal } from 'server/refusal'
-import { atMost } from './at-most'
 import type { JobName } from './jobs'
 import type { Outcome, Task } from './thread'
 

@@ -107,6 +107,11 @@ describe.each(testEngines)('the records of a firm on %s', (engine) => {
     }
   })
 
+  it('take no password that can be read', async () => {
+    const joining = inWorks((firm) => firm.create('employees', { employeeName: 'Dev', password: 'secret-3' }, { name: 'Dev' }))
+    await expect(joining).rejects.toThrow('has to be hashed')
+  })
+
   it('get the defaults that they were once stored without, and keep what is set', async () => {
     const { db } = test.system
     const ravi = await joinAs(test, boss.businessId, 'Ravi', ['team'], { pfDeduct: false })

@@ -20,6 +20,7 @@ import { type RecordRow, recordColumns } from 'server/records/tables'
 import { Refusal } from 'server/refusal'
 import { entryOf, profileKey } from 'server/settings/tree'
 import type { System } from 'server/system'
+import { hasPasswords } from './input'
 import { createRecord, deleteRecords, editRecords, type Given } from './record-changes'
 import { type TxnPlan, txnPlan } from './txn-plan'
 import type { RecordRun, TxnRun } from './txn-run'
@@ -165,7 +166,9 @@ function openFirm({ system, db, store, args, createdBy }: Premises): Firm {
     const folder = folderNamed(folderId)
     const { actions, assigned = [] } = txnPlan(doctypes, folder, txnId) ?? {}
     const plan: TxnPlan = { txnId, label: txnId, actions, assigned, takesForm: true, isStep: false, doesMore: false }
-    return { system, db, folder, txnId, records, input: inputOf(folder, values), plan, store }
+    const input = inputOf(folder, values)
+    if (hasPasswords(folder, input)) throw new Error(`A password for "${folder.label}" has to be hashed before it is stored.`)
+    return { system, db, folder, txnId, records, input, plan, store }
   }
 }
 

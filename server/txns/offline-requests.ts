@@ -4,12 +4,12 @@ import type { Db } from 'server/db'
 import type { Folder } from 'server/records/folder'
 
 /** A request for one new record that may arrive twice. */
-export interface RepeatableRequest {
+interface RepeatableRequest {
   folder: Folder
   reqId?: string
 }
 
-export interface Claim {
+interface Claim {
   doctypeId: string
   reqId: string
   /** The record that it made: before, or by now. */

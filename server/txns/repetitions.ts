@@ -3,7 +3,7 @@ import type { Connection } from 'server/records/records'
 import type { RecordRow } from 'server/records/tables'
 import type { TxnRequest } from './txn-request'
 
-export interface Repetitions {
+interface Repetitions {
   /** Looks for the records of several requests of one folder, in one query. */
   find(requests: TxnRequest[]): Promise<void>
   /** The record that the request repeats, stored or made by an earlier request. */

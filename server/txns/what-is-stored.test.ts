@@ -38,13 +38,9 @@ describe('what is stored', () => {
   })
   afterAll(() => test.close())
 
-  const apply = async (doctypeId: string, txnId: string, id: unknown, userInput: object) => {
-    const { status, body } = await boss.post('/txn/apply', { doctypeId, txnId, id, userInput })
-    return status === 200 ? body : `${status} ${body.message}`
-  }
   const values = (customFields: object) => ({ attributes: { customFields } })
   const create = async (doctypeId: string, customFields: object = {}, name = 'One') =>
-    (await apply(doctypeId, 'create', null, { name, ...values(customFields) }))[0]
+    (await boss.apply(doctypeId, 'create', null, { name, ...values(customFields) }))[0]
   const stored = async (id: number) =>
     (await test.system.db.rows<any>('select name, txn_date as "txnDate", attributes from applications.docs where id = $1', [id]))[0]
 
@@ -55,30 +51,30 @@ describe('what is stored', () => {
     const { sql } = migrations().find(({ name }) => name.startsWith('0007'))!
     await test.system.db.rows(sql.split(';\n')[0]!)
     const { id } = await create('products', { productType: 'inventory', openingStock: 40 })
-    await apply('products', 'edit', [id, old], values({ openingStock: 55 }))
-    const edited = await apply('products', 'edit', [id, old], values({ description: 'Yellow' }))
+    await boss.apply('products', 'edit', [id, old], values({ openingStock: 55 }))
+    const edited = await boss.apply('products', 'edit', [id, old], values({ description: 'Yellow' }))
     expect(edited.map((row: any) => row.attributes.customFields.stockInHand)).toEqual([40, 7])
   })
 
   it('takes from a step all that it asks for, however other forms lock or hide it', async () => {
     const ids = [(await create('visits')).id, (await create('visits')).id]
     const input = { txnDate: '2027-08-05', name: 'Later', ...values({ reason: 'Rain' }) }
-    expect(await apply('visits', 'postpone', ids, input)).toHaveLength(2)
+    expect(await boss.apply('visits', 'postpone', ids, input)).toHaveLength(2)
     for (const id of ids) {
       expect(await stored(id)).toMatchObject({ name: 'Later', txnDate: new Date('2027-08-04T18:30:00Z'), ...values({ reason: 'Rain' }) })
     }
-    expect(await apply('visits', 'postpone', ids, { ...input, txnDate: '0087-08-05' })).toContain('422')
+    expect(await boss.apply('visits', 'postpone', ids, { ...input, txnDate: '0087-08-05' })).toContain('422')
   })
 
   it("takes the whole form where a firm's own transaction opens it", async () => {
     const { id } = await create('visits')
-    await apply('visits', 'createNote', id, { name: 'Two', ...values({ deadline: '2027-01-05' }) })
+    await boss.apply('visits', 'createNote', id, { name: 'Two', ...values({ deadline: '2027-01-05' }) })
     expect(await stored(id)).toMatchObject({ name: 'Two', ...values({ deadline: '2027-01-04T18:30:00.000Z' }) })
   })
 
   it('lets a text that cannot be read stop its own transaction only', async () => {
     const { id } = await create('visits')
-    expect(await apply('visits', 'broken', id, {})).toMatch(/^422 The actions of "Broken" cannot be read/)
+    expect(await boss.apply('visits', 'broken', id, {})).toMatch(/^422 The actions of "Broken" cannot be read/)
     const edits = {
       [`folders.folder.${boss.businessId}.visits.txn.count`]: { id: 'count', actions: 'name = seq.nextval("inv", "no = = 1")' },
     }
@@ -89,7 +85,7 @@ describe('what is stored', () => {
   it('tells an unknown date from no date', async () => {
     const { id } = await create('visits', { deadline: '2027-01-05' })
     const changedTo = async (deadline: unknown) => {
-      const [row] = await apply('visits', 'edit', id, values({ deadline }))
+      const [row] = await boss.apply('visits', 'edit', id, values({ deadline }))
       return row.attributes.customFields.deadline
     }
     expect([await changedTo(null), await changedTo('2027-01-06'), await changedTo('')]).toEqual([
@@ -117,7 +113,7 @@ describe('what is stored', () => {
     ]
     const line = ({ id }: { id: number }, productQty: number) => ({ productId: [id], productQty })
     const issue = (...items: object[]) =>
-      apply('inventoryAdjustments', 'create', null, { name: 'Issue', ...values({ adjustmentType: 'issue', items }) })
+      boss.apply('inventoryAdjustments', 'create', null, { name: 'Issue', ...values({ adjustmentType: 'issue', items }) })
     expect(await issue(line(socks, 3), line(boots, 12))).toBe('422 Boots: Quantity exceeded than Stock In Hand')
     expect(await issue(line(socks, 3), line(boots, 10))).toHaveLength(1)
   })
@@ -134,7 +130,7 @@ describe('what is stored', () => {
       employeeId: [people[0].id],
       beltNoPicker: [belts[0].id],
     })
-    const change = (customFields: object) => apply('inventoryAdjustments', 'edit', id, values(customFields))
+    const change = (customFields: object) => boss.apply('inventoryAdjustments', 'edit', id, values(customFields))
     expect(await change({ beltNoPicker: [belts[1].id] })).toBe('403 Belt No cannot be changed.')
     const [row] = await change({ employeeId: [people[1].id], beltNoPicker: [belts[1].id] })
     expect(row.attributes.customFields.beltNoPicker[0].id).toBe(belts[1].id)
@@ -158,6 +154,6 @@ describe('what is stored', () => {
     const device = await boss.post('/devices/applyTransaction', { txnId: 'create', userInput: { id: 'D1', name: 'Bike' } })
     expect(device.body).toMatchObject([{ id: 'D1', type: 'gpstracker' }])
     const account = { name: 'Mill', contactPerson: 'Asha', mobile: '9845011111', mobileCountryId: 116 }
-    expect(await apply('addressbook', 'createAccount', null, account)).toMatchObject([{ name: 'Mill', contactPerson: 'Asha' }])
+    expect(await boss.apply('addressbook', 'createAccount', null, account)).toMatchObject([{ name: 'Mill', contactPerson: 'Asha' }])
   })
 })

@@ -2,7 +2,7 @@
 import { useServices } from 'app/services'
 import { computed, onScopeDispose, shallowRef } from 'vue'
 
-export interface Placed {
+interface Placed {
   id?: string
   type?: string
   displayOrder?: number | null

@@ -13,7 +13,7 @@ export interface DeviceInfo {
 }
 
 /** The members of the window that tell something about the machine. */
-export interface WebView {
+interface WebView {
   navigator?: { userAgent: string; platform?: string; maxTouchPoints?: number }
   location?: { protocol: string }
   document?: { documentMode?: unknown }

@@ -33,7 +33,7 @@ export interface SystemTxn<Row> {
   check: (call: TxnCall<Row>) => boolean
 }
 
-export interface SystemDoctype<Row> extends Deployment {
+interface SystemDoctype<Row> extends Deployment {
   txns: SystemTxn<Row>[]
   clientConfig: ClientConfig
   serverConfig: ServerConfig | Record<string, never>

@@ -35,7 +35,7 @@ export type FieldsOf<Id extends FolderId> = GivenValues<FolderFields[Id]> &
   (Id extends keyof OwnValues ? GivenValues<OwnValues[Id]> : unknown) & { name?: string | null; txnDate?: string | Date | null }
 
 /** Groups and devices are named by the firm, everything else is numbered. */
-export type IdOf<Id extends FolderId> = Id extends 'groups' | 'devices' ? string : number
+type IdOf<Id extends FolderId> = Id extends 'groups' | 'devices' ? string : number
 
 /** What a record holds of a field, and what may be stored there. */
 interface Value<Read, Given = Read> {

@@ -160,7 +160,7 @@ export interface Deployment {
 /** The module itself. It keeps the library and calls none of its members while it is being made. */
 export type DoctypeFactory = (vyxDoctypes: VyxDoctypes, deployment: Deployment) => DoctypeModule
 
-export interface Doctype {
+interface Doctype {
   id: string
   rules: []
   queries: QueryTable

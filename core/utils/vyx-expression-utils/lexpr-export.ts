@@ -4,7 +4,7 @@ import type { FieldLibrary } from './field-places'
 import { type RecordExporter, recordExporter } from './input-record'
 import { type ConditionExporter, conditionExporter } from './sql-condition'
 
-export type Exporter = ConditionExporter | EditListExporter | RecordExporter
+type Exporter = ConditionExporter | EditListExporter | RecordExporter
 
 const permissions = conditionExporter('txnPermissions')
 

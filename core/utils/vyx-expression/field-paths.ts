@@ -1,4 +1,5 @@
 /** Texts name fields by id. Here the names become the paths under which a record keeps the fields. */
+import { type PathStep, readPath } from 'core/utils/vyx-utility/record-paths'
 import type { FieldDef } from 'core/utils/vyx-utility/records'
 import type { ExprNode, FunctionNode } from 'expressions/parse'
 
@@ -50,17 +51,16 @@ export function nameFieldPaths(statements: ExprNode[], doctypeId: string, fields
 
   /** The path in the record, and where its last step leads. */
   function follow(path: string, bound: Bound): { path: string; place?: Place } {
-    const steps = splitSteps(path)
-    const [first] = splitBracket(steps[0]!)
-    if (first === 'env') return { path }
-    const element = bound.get(first)
+    const steps = readPath(path)
+    const { name } = steps[0]!
+    if (name === 'env') return { path }
+    const element = bound.get(name)
     if (element === null) return { path }
     let place: Place | undefined = element ?? folder
-    const written = element ? [steps.shift()!] : []
+    const written = element ? [textOf(steps.shift()!)] : []
     for (const step of steps) {
-      const [id, bracket] = splitBracket(step)
-      const field: FieldDef | undefined = place?.fields.find((each) => each.id === id)
-      written.push(field && !place!.ofElement ? (field.path || id) + bracket : step)
+      const field: FieldDef | undefined = place?.fields.find((each) => each.id === step.name)
+      written.push(textOf(field?.path && !place!.ofElement ? { ...step, name: field.path } : step))
       place = field ? behind(field) : place?.ofElement ? place : undefined
     }
     return { path: written.join('.'), place }
@@ -78,20 +78,4 @@ function isEmptyList(value: unknown): boolean {
   return Array.isArray(value) && !value.length
 }
 
-/** `lines[rows.count].rate` has two steps. */
-function splitSteps(path: string): string[] {
-  const steps = ['']
-  let depth = 0
-  for (const character of path) {
-    if (character === '[') depth++
-    if (character === ']') depth--
-    if (character === '.' && !depth) steps.push('')
-    else steps[steps.length - 1] += character
-  }
-  return steps
-}
-
-function splitBracket(step: string): [id: string, bracket: string] {
-  const end = step.indexOf('[')
-  return end < 0 ? [step, ''] : [step.slice(0, end), step.slice(end)]
-}
+const textOf = ({ name, keys }: PathStep) => name + keys.map((key) => `[${key}]`).join('')

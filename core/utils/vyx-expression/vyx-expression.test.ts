@@ -91,6 +91,12 @@ describe('evaluating', () => {
     expect(log).not.toHaveBeenCalled()
   })
 
+  test('a copy of a part leaves the record as it was', () => {
+    const row = { lines: [{ qty: 1 }], note: 'a' }
+    expect(run('utils.clone(lines)', { row })).toEqual([{ qty: 1 }])
+    expect(row).toEqual({ lines: [{ qty: 1 }], note: 'a' })
+  })
+
   test('a text cannot change the user or the settings', () => {
     expect(run('env.employee.groups = "x"', { row: {} })).toBeNull()
     run('utils.setObjectValueByKey(env.business, "name", "Mine"); map(env.employee.groups, [g], g = 1)', { row: {} })

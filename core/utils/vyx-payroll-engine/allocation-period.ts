@@ -49,7 +49,7 @@ export function deleteDateFromAllocationPeriod(dt: DateLike, period: Run[] | nul
 }
 
 /** Days of a period that get another shift, or are freed with null. Without `last` they never end. */
-export interface ChangedDays {
+interface ChangedDays {
   first: Date
   last: Date | null
   shift: Shift | null

@@ -43,7 +43,7 @@ export interface ContractAttendanceSummary {
   dailySummary: Record<string, DaySummary>
 }
 
-export interface SummaryParams extends Omit<AttendanceSheetParams, 'month' | 'year'> {
+interface SummaryParams extends Omit<AttendanceSheetParams, 'month' | 'year'> {
   month?: number | string
   year?: number | string
   /** Sheets that were made before. With them the month may be left out, the first of the contract is taken then. */

@@ -16,7 +16,7 @@ interface ContractPeriodParams {
   year?: number | string | null
 }
 
-export interface AllocationMonth {
+interface AllocationMonth {
   month: number
   year: number
   daysList: Omit<ContractDay, 'isContractDay'>[]

@@ -1,6 +1,6 @@
 /** What an hour, day or month of a salary structure pays: the sum of its heads. */
 
-export interface PayRate {
+interface PayRate {
   regular: number
   overtime: number
 }

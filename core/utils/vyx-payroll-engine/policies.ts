@@ -38,7 +38,7 @@ export interface PolicyFlags {
   payrollDays: number
 }
 
-export interface PayrollMonth {
+interface PayrollMonth {
   daysInMonth: number
   rest: number
   holiday: number

@@ -6,7 +6,7 @@ import type { AllocationPeriodRecord, StoredRow } from './records'
 import { fieldsOf, getObjectValue, ownChoice, pickedId, pickedRow } from './stored-values'
 
 /** `defaultShift` says that the times are those of the customer's shift. */
-export type ProjectedShift = AllocationPeriodRecord & { defaultShift?: boolean }
+type ProjectedShift = AllocationPeriodRecord & { defaultShift?: boolean }
 
 export function getProjectedAllocationShift(dt: DateLike, alcRow: StoredRow): ProjectedShift | null {
   const allocation = fieldsOf<'allocation'>(alcRow)

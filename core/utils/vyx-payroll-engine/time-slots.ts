@@ -14,7 +14,7 @@ type Time = string | number | null | undefined
 type ShiftTimes = { inTime?: Select; outTime?: Select }
 
 /** The slots of one business day that a range covers. */
-export interface DayMinutes {
+interface DayMinutes {
   dt: Date
   dtString: string
   minsList: number[]

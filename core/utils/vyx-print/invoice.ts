@@ -19,6 +19,13 @@ export function completeInvoice(values: Values, { businessLocation }: PrintChoic
   }
 }
 
+/** Why an invoice has no layout yet, for whoever can complete it. */
+export function missingInInvoice({ customerId, invoiceItems }: Values): string | undefined {
+  if (!firstPicked(customerId)) return 'It has no customer.'
+  const isNamed = ({ description, designation }: Values) => Boolean(description || firstPicked(designation))
+  return linesOf(invoiceItems).every(isNamed) ? undefined : 'One of its lines has neither a description nor a designation.'
+}
+
 const different = (values: unknown[]) => [...new Set(values.filter(Boolean))]
 
 function categoryOf({ designation }: Values): unknown {

@@ -1,5 +1,5 @@
 import type { FieldDef } from 'core/utils/vyx-utility/records'
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { type PrintChoices, type PrintedRecord, printedRecord, renderPrint } from '.'
 
 const site = (locationCode: string, city: string, more = {}) => ({
@@ -144,4 +144,12 @@ it('each record is rendered with its own branch and layout', () => {
     '1 North Gate Delhi /media/7',
   ])
   expect(text({ printPreviewTemplate: 'Own {{ row.id }}' })).toBe('Own 1')
+})
+
+it('an invoice that is not complete says what it lacks', () => {
+  vi.spyOn(console, 'log').mockReturnValue()
+  const frame = { layout: '<% var customer = row.attributes.customFields.customerId[0] %>{{ customer.name }}', profile: {}, env: {} }
+  const text = (customFields: Record<string, unknown>) => renderPrint({ id: 1, type: 'invoices', attributes: { customFields } }, frame)
+  expect(text({ customerId: [customer] })).toBe('Mill')
+  expect(() => text({})).toThrow(/^It has no customer\.$/)
 })

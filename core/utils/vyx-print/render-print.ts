@@ -1,6 +1,7 @@
 import { vyxTemplate } from 'core/utils/vyx-template'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { missingInInvoice } from './invoice'
 import { fieldsOf, idOf, linesOf, type PrintedRecord, type Values } from './values'
 
 /** What stands around the records of one print. */
@@ -20,7 +21,12 @@ export function renderPrint(record: PrintedRecord, { layout, profile, env }: Pri
   const businessRow = businessRowOf(vyxUtility.clone(profile), record)
   // In a folder that another business shares, the letter is that business's.
   const own = { ...env, businessName: profile.name || env.businessName, addressbookMemberName: env.employeeName }
-  return vyxTemplate.processTemplate(template, { row: record, businessRow, env: own }, { html: true, timezone: env.timezone })
+  try {
+    return vyxTemplate.processTemplate(template, { row: record, businessRow, env: own }, { html: true, timezone: env.timezone })
+  } catch (failure) {
+    const missing = record.type === 'invoices' && missingInInvoice(fieldsOf(record))
+    throw missing ? new Error(missing) : failure
+  }
 }
 
 /** The business as the record's layout sees it, with the branch that the record names. */

@@ -3,7 +3,7 @@ import { grouped } from 'core/utils/vyx-utility/grouped'
 import { type GetFieldValue, getTimePeriod } from './cells'
 import { firstPicked, type ReportEnv, type ReportFilterValues, type ReportRow, type TabularColumn } from './records'
 
-export type RecordsetItem = Record<string, any>
+type RecordsetItem = Record<string, any>
 
 /** An item with its place in the unfiltered recordset and, away from it, its report row. */
 export type ListedItem = RecordsetItem & { index: number; orgRow?: ReportRow }
@@ -41,7 +41,7 @@ export type InvoiceSummary = Record<string, any> & { total?: InvoiceTotals }
 
 type Lines = RegisterCell[][]
 
-export interface GetTabularRecordsetRecord {
+interface GetTabularRecordsetRecord {
   (
     row: ReportRow | null | undefined,
     columns: TabularColumn[],

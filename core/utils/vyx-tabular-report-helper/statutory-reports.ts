@@ -3,7 +3,7 @@ import type { RecordOf, ValuesOf } from 'core/brxl/records'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { firstPicked, type ReportEnv, type ReportFilterValues, type ReportRow, type TabularColumn } from './records'
 
-export interface StatutoryReport {
+interface StatutoryReport {
   columns?(filterValues: ReportFilterValues, env: ReportEnv): TabularColumn[]
   /** The value to show, given the value so far. */
   transform?(row: ReportRow, column: TabularColumn, filterValues: ReportFilterValues, value: unknown, timezone?: string): unknown

@@ -12,7 +12,7 @@ const parserOptions = { ecmaVersion: 2022, preserveParens: true } as const
 /** Filters stand among the free names of a text, marked by this sign. */
 export const filterMark = '|'
 
-export interface Binding {
+interface Binding {
   evaluate: Evaluate
   /** Places of `row` that the binding reads. */
   paths: string[]

@@ -1,4 +1,4 @@
-export interface CheckboxValues {
+interface CheckboxValues {
   text?: string
   value: { trueValue: unknown; falseValue: unknown }
 }

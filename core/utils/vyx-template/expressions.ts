@@ -437,7 +437,7 @@ function compileFunction(node: FunctionNode, reading: Reading): Evaluate {
   }
 }
 
-export interface PlainPath {
+interface PlainPath {
   /** Missing where a step is known only while rendering, as in `lines[i].rate`. */
   text: string | null
   /** The path of the record that the last step reads from. */

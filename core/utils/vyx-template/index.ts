@@ -17,7 +17,7 @@ export { displayFilters, type Filter, ShownHtml } from './filters'
 export { type MarkupOptions, markupPaths, type RenderedMarkup, renderMarkup, renderMarkupText } from './markup'
 export { TemplateError } from './template-error'
 
-export interface RenderOptions {
+interface RenderOptions {
   /** The result is HTML: each value enters as text. */
   html?: boolean
   /** Business time zone of printed dates; else that of `env` in the data. */

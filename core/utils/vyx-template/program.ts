@@ -22,7 +22,7 @@ export interface Program {
   needsCopy: boolean
 }
 
-export interface PrintOptions {
+interface PrintOptions {
   timezone?: string
   encode?: (text: string) => string
 }

@@ -18,7 +18,7 @@ export class CopyNeeded extends Error {}
 
 export class LimitError extends TemplateError {}
 
-export interface RunOptions {
+interface RunOptions {
   access: Access
   timezone?: string
   /** What is done to a value's text before it is printed. */

@@ -12,7 +12,7 @@ export type End = (typeof Ended)[keyof typeof Ended]
 export type Execute = (frame: Frame) => End
 
 /** Statements that stand for a piece of the template: its text, or a value to print. */
-export type CompilePiece = (statement: Node, reading: Reading) => Execute | null
+type CompilePiece = (statement: Node, reading: Reading) => Execute | null
 
 type Compile<Type extends Statement['type']> = (node: Extract<Statement, { type: Type }>, reading: Reading) => Execute
 

@@ -12,7 +12,7 @@ export interface Piece {
   at: number
 }
 
-export interface TemplateSource {
+interface TemplateSource {
   program: Program
   /** The piece that a statement of the program stands for. */
   pieceOf(statement: Node): Piece | undefined

@@ -15,41 +15,58 @@ import {
   type Structured,
   writeMember,
 } from './members'
+import { remember } from './remember'
 
 /** From record path to the value at that path. `lines[-1]` mapped to null marks a list that was emptied. */
 export type PathMap = Record<string, unknown>
 
-/** `a[b[0]].c` gives a, b[0], c: dots and brackets inside a bracket group belong to its token. */
+/** One step of a path: `lines[0][qty]` has the name "lines" and the keys "0" and "qty". */
+export interface PathStep {
+  name: string
+  keys: string[]
+}
+
+/** The steps between the dots. Dots and brackets inside a bracket group belong to its key. */
+export function readPath(path: string): PathStep[] {
+  const steps: PathStep[] = []
+  let step: PathStep | undefined
+  let depth = 0
+  let start = 0
+  const begin = (end: number) => {
+    step = { name: path.slice(start, end), keys: [] }
+    steps.push(step)
+    return step
+  }
+  for (let at = 0; at < path.length; at++) {
+    const character = path[at]
+    if (character === '[') {
+      if (depth === 0) {
+        step ??= begin(at)
+        start = at + 1
+      }
+      depth++
+    } else if (character === ']' && depth > 0) {
+      depth--
+      if (depth === 0) step!.keys.push(path.slice(start, at))
+    } else if (character === '.' && depth === 0) {
+      if (!step) begin(at)
+      step = undefined
+      start = at + 1
+    }
+  }
+  if (depth > 0) step!.keys.push(path.slice(start))
+  else if (!step) begin(path.length)
+  return steps
+}
+
+/** `a[b[0]].c` gives a, b[0], c. */
 export function getPathTokens(path: string): string[] {
   if (path === null || path === undefined) {
     const failure = new Error('Path is null')
     log('getPathTokens', failure, failure.stack)
     throw failure
   }
-  const tokens: string[] = []
-  let depth = 0
-  let start = 0
-  let named = false // the name of the current step is already a token
-  for (let at = 0; at < path.length; at++) {
-    const character = path[at]
-    if (character === '[') {
-      if (depth === 0) {
-        if (!named) tokens.push(path.slice(start, at))
-        named = true
-        start = at + 1
-      }
-      depth++
-    } else if (character === ']' && depth > 0) {
-      depth--
-      if (depth === 0) tokens.push(path.slice(start, at))
-    } else if (character === '.' && depth === 0) {
-      if (!named) tokens.push(path.slice(start, at))
-      named = false
-      start = at + 1
-    }
-  }
-  if (depth > 0 || !named) tokens.push(path.slice(start))
-  return tokens
+  return readPath(path).flatMap(({ name, keys }) => [name, ...keys])
 }
 
 /** The value at the path; the value itself without a path; null at a path that is neither text nor a list of keys. */
@@ -144,17 +161,7 @@ export function removeFalsyValues<Value>(value: Value): Value {
 }
 
 /** Screens and expressions read the same few paths for every record. */
-const keptPaths = 2000
-const tokensByPath = new Map<string, readonly string[]>()
-
-function knownTokens(path: string): readonly string[] {
-  const known = tokensByPath.get(path)
-  if (known) return known
-  if (tokensByPath.size >= keptPaths) tokensByPath.clear()
-  const tokens = getPathTokens(path)
-  tokensByPath.set(path, tokens)
-  return tokens
-}
+const knownTokens = remember(2000, (path): readonly string[] => getPathTokens(path))
 
 function walk(value: unknown, tokens: readonly Key[]): unknown {
   let place = value

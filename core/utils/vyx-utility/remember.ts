@@ -1,12 +1,16 @@
-/** Keeps what was made of a text, up to `bound` texts; the one that was not asked for longest goes first. */
+/** Keeps what was made of the last texts, of `bound` at least and twice as many at most. */
 export function remember<Made>(bound: number, make: (key: string) => Made): (key: string) => Made {
-  const kept = new Map<string, Made>()
+  let recent = new Map<string, Made>()
+  let earlier = new Map<string, Made>()
   return (key) => {
-    const known = kept.get(key)
-    const made = known ?? make(key)
-    if (known !== undefined) kept.delete(key)
-    else if (kept.size >= bound) kept.delete(kept.keys().next().value as string)
-    kept.set(key, made)
+    const known = recent.get(key)
+    if (known !== undefined) return known
+    const made = earlier.get(key) ?? make(key)
+    if (recent.size >= bound) {
+      earlier = recent
+      recent = new Map()
+    }
+    recent.set(key, made)
     return made
   }
 }

@@ -3,7 +3,7 @@ import type { FieldDef, QueryFn } from 'core/lib/vyx-doctypes'
 import { checkbox, link } from '../resources/field-builders'
 
 /** A switch writes the setting at `path`, a link opens the screen `partial` with `params`. */
-export type AppSettingEntry = FieldDef & { check: boolean }
+type AppSettingEntry = FieldDef & { check: boolean }
 
 /** `currentFolderRow` is the folder's row in the settings, or an empty record. */
 export const appSettings: QueryFn<AppSettingEntry[]> =

@@ -7,7 +7,7 @@ import { makeDataSource } from './data-sources'
 import { migrateDefinition } from './old-definitions'
 import { defaultsOfType } from './resource-definitions'
 
-export interface CustomFields {
+interface CustomFields {
   /** Inputs `doctypeId` and `fieldId`. A new record, empty when the folder has no such field. */
   fieldDef: QueryFn<FieldDef>
   /** The folder's own fields in their order; with `typeList` only those of the named types. */

@@ -2,7 +2,7 @@ import type { ClientConfig, QueryFn, TxnDef, VyxDoctypes } from 'core/lib/vyx-do
 import { type TxnRun, txnRun } from './txn-run'
 
 /** What a kind of folder or a system table brings along. */
-export type KindTxns = {
+type KindTxns = {
   /** Its built-in transactions, made anew on every call, each with its `check`. */
   atxns: QueryFn<TxnDef[]>
   clientConfig?: ClientConfig

@@ -28,7 +28,7 @@ export function createAddressbookDoctype(vyxDoctypes: VyxDoctypes): DoctypeModul
       ...folderKind(vyxDoctypes, kind),
       ...fields,
       reportConfigFields: (args) => (inputs) => reportConfigFields(args)(inputs, { numericsData: numerics(args)(inputs) }),
-      reportFields: (args) => (inputs) => reportFields(vyxDoctypes)(args)(inputs, { reportOnFields: reportOnFields(args)(inputs) }),
+      reportFields: reportFields(vyxDoctypes),
       ...kindTxns(vyxDoctypes, kind, ['txnPostHandler']),
       appMenu: addressbookMenu(vyxDoctypes),
       userInputFromImportRow,

@@ -81,7 +81,7 @@ const formsByType: Record<string, (parts: Parts) => FieldDef[]> = {
   accounts: ({ own, custom }) => without([...own, ...custom], notOfAccounts),
 }
 
-export interface AddressbookFields {
+interface AddressbookFields {
   fields: QueryFn<FieldDef[]>
   filterFields: QueryFn<FieldDef[]>
   /** What a statistical report can be on. */

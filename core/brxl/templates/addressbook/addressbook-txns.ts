@@ -5,7 +5,7 @@ import { onNew, onRecord } from '../../components/kind/folder-kind'
 import { type SystemTxn, systemTxns, type TxnCall } from '../../doctypes/system-doctype'
 
 /** A contact as far as the checks read it. */
-export type AddressbookRow = {
+type AddressbookRow = {
   id: number
   type?: 'accounts' | 'team'
   /** The business that an account stands for. */

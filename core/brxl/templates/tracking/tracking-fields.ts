@@ -27,7 +27,7 @@ const invoiceRunFields = [
   'cgstIn',
 ]
 
-export interface TrackingFields {
+interface TrackingFields {
   fields: QueryFn<FieldDef[]>
   customFields: QueryFn<FieldDef[]>
   filterFields: QueryFn<FieldDef[]>

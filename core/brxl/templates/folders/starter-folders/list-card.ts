@@ -3,7 +3,7 @@
 type CardPair = [label: string, content: string]
 
 /** One label with its value, or several that share a line where there is room for them. */
-export type CardLine = CardPair | CardPair[]
+type CardLine = CardPair | CardPair[]
 
 const isPair = (line: CardLine): line is CardPair => typeof line[0] === 'string'
 

@@ -19,7 +19,7 @@ const exportOptions: ReportExportOptions = {
   exportColumnHeaders: true,
 }
 
-export interface ListReportParts extends Omit<ListReportConfig, 'projections'> {
+interface ListReportParts extends Omit<ListReportConfig, 'projections'> {
   title: string
   dataSource: string
   cols: ReportColumn[]

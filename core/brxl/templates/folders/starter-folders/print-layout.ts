@@ -72,7 +72,7 @@ export function pairs(...lines: Pair[][]): string {
 const pairCell = (content: string) =>
   `<div style="box-sizing: border-box; flex: 0 0 50%; padding: 3px 6px 0 0; overflow-wrap: anywhere;">${content}</div>`
 
-export type LineColumn = [heading: string, content: string, align?: 'right']
+type LineColumn = [heading: string, content: string, align?: 'right']
 
 /** One row for each entry of the list at `path`; contents read the entry as `item` and its place as `index`. */
 export function linesTable(path: string, columns: LineColumn[]): string {

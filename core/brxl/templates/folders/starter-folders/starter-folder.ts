@@ -28,7 +28,7 @@ export {
 } from '../../../components/resources/field-builders'
 
 /** An entry of the settings, stored under its id. */
-export interface Seed<Value> {
+interface Seed<Value> {
   id: string
   value: Value
 }
@@ -60,7 +60,7 @@ export interface StarterFolder {
 }
 
 /** The row says what an administrator may do with the folder. Most spread `ordinary` and say whether it can work offline. */
-export type StarterRow = Omit<FolderRow, 'customField' | 'txn' | 'referencePaths' | 'referencedBy'> & {
+type StarterRow = Omit<FolderRow, 'customField' | 'txn' | 'referencePaths' | 'referencedBy'> & {
   id: string
   label: string
   canDisable: boolean
@@ -81,7 +81,7 @@ export type StarterTxn = Omit<TxnDef, 'txnServerHandler' | 'txnWorkerHandler' | 
   visibleExpr?: string
 }
 
-export interface StarterFolderParts {
+interface StarterFolderParts {
   row: StarterRow
   fields: FieldDef[]
   txns: StarterTxn[]
@@ -206,7 +206,7 @@ export const spreadsheetTxns = (): StarterTxn[] => [
   bareTxn('downloadTemplate', { label: 'Download Template', permissions: admin, displayOrder: null, notifications: null }),
 ]
 
-export interface StatusMove {
+interface StatusMove {
   /** The select that holds the state. */
   status: string
   /** The states in which the step is offered, by the ids of their options. */
