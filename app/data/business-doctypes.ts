@@ -1,4 +1,6 @@
 import { expressionsOf } from 'core/brxl/components/per-library'
+import { type AliasTable, reportAliases } from 'core/brxl/components/reports/report-aliases'
+import { getProjectionFields } from 'core/brxl/components/resources/projection-fields'
 import {
   type BoundDoctypes,
   bindDoctypes,
@@ -8,6 +10,7 @@ import {
   type Deployment,
   type DoctypeArgs,
   expressionProblem,
+  type FieldDef,
 } from 'core/lib/vyx-doctypes'
 import type { ExprContext, ExpressionService } from 'core/utils/vyx-expression/types'
 
@@ -22,6 +25,10 @@ export type BusinessDoctypes = BoundDoctypes &
     expressionProblem: ReturnType<typeof expressionProblem>
     /** The clock of the business. */
     timezone?: string
+    /** The form in which a folder's table gets its columns, groups and totals. */
+    projectionFields(fields: FieldDef[]): FieldDef[]
+    /** Whose fields a report over a folder can show. */
+    reportAliases(doctypeId: string): AliasTable
   }
 
 /** `run({ row, doctypeId })({ expr })`: the business context is there already. */
@@ -48,6 +55,8 @@ export function createBusinessDoctypes(deployment?: Deployment): (args: DoctypeA
       compiledFolder: compiledFolder(library, args),
       expressionProblem: expressionProblem(library, args),
       timezone: args.env?.timezone,
+      projectionFields: (fields) => getProjectionFields(library)(args)({ fields } as never),
+      reportAliases: (doctypeId) => reportAliases(library, args, doctypeId),
     }
   }
 }

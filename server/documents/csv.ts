@@ -3,13 +3,18 @@ import { type Cell, cellRecord, isMidnight, type Sheet, shownInUtc } from './she
 interface CsvOptions {
   /** An empty one is for files that authorities read: nothing is added, and what would break the line leaves the values. */
   quote?: string
+  /** Also around values that could stand without. */
+  quotesAll?: boolean
   separator?: string
   lineEnd?: string
   /** Of the business, for dates. */
   timezone?: string
 }
 
-export function csvOf({ rows }: Sheet, { quote = '"', separator = ',', lineEnd = '\n', timezone }: CsvOptions = {}): string {
+export function csvOf(
+  { rows }: Pick<Sheet, 'rows'>,
+  { quote = '"', quotesAll = false, separator = ',', lineEnd = '\n', timezone }: CsvOptions = {},
+): string {
   return rows.map((row) => row.map((cell) => written(cell)).join(separator) + lineEnd).join('')
 
   function written(cell: Cell): string {
@@ -17,13 +22,13 @@ export function csvOf({ rows }: Sheet, { quote = '"', separator = ',', lineEnd =
     if (typeof value === 'number') return enclosed(Number.isFinite(value) ? formattedNumber(value, format) : '')
     if (value instanceof Date) return enclosed(formattedDate(shownInUtc(value, timezone)))
     const text = String(value ?? '')
-    // A spreadsheet program would run it.
-    return enclosed(quote && /^[=+\-@\t\r]/.test(text) ? `'${text}` : text)
+    // A spreadsheet program would run it. A number it only reads.
+    return enclosed(quote && /^[=+\-@\t\r]/.test(text) && !/^-\d+(\.\d+)?$/.test(text) ? `'${text}` : text)
   }
 
   function enclosed(text: string): string {
-    if (!quote) return text.replaceAll(separator, ' ').replace(/[\r\n]+/g, ' ')
-    const isPlain = ![quote, separator, '\n', '\r'].some((sign) => text.includes(sign))
+    if (!quote) return (separator ? text.replaceAll(separator, ' ') : text).replace(/[\r\n]+/g, ' ')
+    const isPlain = !quotesAll && ![quote, separator, '\n', '\r'].some((sign) => text.includes(sign))
     return isPlain ? text : quote + text.replaceAll(quote, quote + quote) + quote
   }
 }

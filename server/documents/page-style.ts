@@ -13,6 +13,11 @@ html, body { margin: 0; padding: 0; font-family: Arial, sans-serif; font-size: 1
 ${perPage === 2 ? besideEachOther : 'section + section { break-before: page }'}`
 }
 
+/** What a line of a sheet has between the margins, in the pixels of a page. */
+export function printedWidth({ landscape }: PageOptions): number {
+  return Math.floor(((landscape ? 297 : 210) - 20) * (96 / 25.4))
+}
+
 const besideEachOther = `
 body { columns: 2; column-gap: 10mm; column-fill: auto }
 section { zoom: 0.7 }

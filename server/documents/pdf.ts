@@ -6,7 +6,7 @@ import type { Browser, BrowserContext, Route } from 'playwright-core'
 import { Refusal } from 'server/refusal'
 import { atMost } from 'server/threads'
 import { withBrowser } from './browser'
-import { type PageOptions, pageStyle } from './page-style'
+import { type PageOptions, pageStyle, printedWidth } from './page-style'
 
 export interface Picture {
   type: string
@@ -16,6 +16,8 @@ export interface Picture {
 interface PdfOptions extends PageOptions {
   /** A line below each page with its number. */
   footer?: boolean
+  /** The type shrinks until the widest line fits on the sheet. */
+  fitsWidth?: boolean
   /** Gives the files that "/media/" addresses name. */
   picture?: (id: number) => Promise<Picture | undefined>
 }
@@ -49,19 +51,25 @@ async function cleaned(browser: Browser, texts: string[]): Promise<string[]> {
   })
 }
 
+/** What is scrolled on the screen would be cut off on paper. */
+const unrolled = '<style>* { overflow: visible !important }</style>'
+
 /** Each text stands for itself, so that the styles of one layout do not reach the next. */
-function documentOf(texts: string[], options: PageOptions): string {
-  const sheets = texts.map((text) => `<section><template shadowrootmode="open">${text}</template></section>`)
+function documentOf(texts: string[], { fitsWidth, ...options }: PdfOptions): string {
+  const sheets = texts.map((text) => `<section><template shadowrootmode="open">${fitsWidth ? unrolled : ''}${text}</template></section>`)
   return `<!doctype html><html><head><meta charset="utf-8"><style>${pageStyle(options)}</style></head><body>${sheets.join('\n')}</body></html>`
 }
 
 const origin = 'http://document.invalid'
 
-async function print(browser: Browser, document: string, { footer, picture }: PdfOptions): Promise<Uint8Array> {
+async function print(browser: Browser, document: string, options: PdfOptions): Promise<Uint8Array> {
+  const { footer, picture, fitsWidth } = options
   return inContext(browser, { javaScriptEnabled: false }, async (context) => {
     await context.route('**/*', (route) => answer(route, document, picture).catch(() => route.abort().catch(() => {})))
     const page = await context.newPage()
+    if (fitsWidth) await page.setViewportSize({ width: printedWidth(options), height: 1000 })
     await page.goto(`${origin}/`, { waitUntil: 'load', timeout: longestWait })
+    if (fitsWidth) await page.evaluate(shrinkSections)
     return page.pdf({
       preferCSSPageSize: true,
       printBackground: true,
@@ -70,6 +78,20 @@ async function print(browser: Browser, document: string, { footer, picture }: Pd
       footerTemplate: footer ? await pageLine() : '<span></span>',
     })
   })
+}
+
+/** Runs in the page, where it is the only script. */
+function shrinkSections() {
+  interface Section {
+    clientWidth: number
+    scrollWidth: number
+    style: { zoom: string }
+  }
+  const { document } = globalThis as unknown as { document: { querySelectorAll(name: string): Iterable<Section> } }
+  for (const section of document.querySelectorAll('section')) {
+    const { clientWidth, scrollWidth } = section
+    if (scrollWidth > clientWidth) section.style.zoom = String(Math.floor((clientWidth / scrollWidth) * 1000) / 1000)
+  }
 }
 
 /** The same line as in partials/wkhtmltopdf-footer.html. A footer can load nothing, so the logo goes in as data. */

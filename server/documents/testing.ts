@@ -12,3 +12,12 @@ export async function pdfTexts(bytes: Uint8Array): Promise<string[]> {
   await loading.destroy()
   return texts
 }
+
+/** How far the text of a PDF reaches to the right, as a share of the sheet. */
+export async function widestLine(pdf: Uint8Array): Promise<number> {
+  const document = await getDocument({ data: new Uint8Array(pdf), verbosity: 0 }).promise
+  const page = await document.getPage(1)
+  const { items } = await page.getTextContent()
+  const ends = items.map((item) => ('transform' in item ? item.transform[4] + item.width : 0))
+  return Math.max(...ends) / page.getViewport({ scale: 1 }).width
+}

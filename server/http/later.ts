@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { Refusal } from 'server/refusal'
 
 /** Addresses that clients know and that no capability answers yet. Who builds one takes its line out. */
-const later = ['/reports/*', '/location/*', '/addressbook/getLocations']
+const later = ['/reports/gps', '/reports/docs', '/reports/addressbook', '/location/*', '/addressbook/getLocations']
 
 export function laterRoutes(server: FastifyInstance) {
   const refuse = async () => {

@@ -4,6 +4,7 @@ import { idIn, recordIn, textsIn } from 'server/body'
 import { openFolder } from 'server/records/folder'
 import { type ListPage, type ListRequest, listRecords, mostRows } from 'server/records/list'
 import { cancelQueries, queryName } from 'server/records/running-queries'
+import { readTable } from 'server/reports'
 import type { System } from 'server/system'
 
 /** The lists of all folders. */
@@ -16,6 +17,11 @@ export function recordRoutes(server: FastifyInstance, system: System) {
       const request: ListRequest = { filters, page: controlParams, queryName: queryName(session, clientQueryId) }
       stopWithClient(system, reply, request.queryName)
       const { doctypeId = usualFolder, targetBusinessId } = filters
+      if (filters.template === 'grid') {
+        const folder = await openFolder(system, session, doctypeId, targetBusinessId)
+        const page = { offset: controlParams?.offset ?? 0, limit: controlParams?.limit ?? mostRows }
+        return { result: [await readTable(system, session, folder, filters, page, queryName(session, clientQueryId))] }
+      }
       if (doctypeId) return listRecords(system, session, await openFolder(system, session, doctypeId, targetBusinessId), request)
       return colleagues(system, session, request)
     })
@@ -50,7 +56,7 @@ export function listRequestIn(body: unknown) {
 }
 
 /** Nobody waits for the answer of a closed connection. */
-function stopWithClient({ db }: System, reply: FastifyReply, name = '') {
+export function stopWithClient({ db }: System, reply: FastifyReply, name = '') {
   reply.raw.once('close', () => {
     if (!reply.raw.writableFinished)
       cancelQueries(db, name).catch((error: Error) => console.error('A list was not stopped:', error.message))

@@ -6,6 +6,7 @@ import { exportStockRegister, readStockRegister } from 'server/reports/stock-reg
 import type { System } from 'server/system'
 import { ownAddress } from './own-address'
 import { perMinute } from './rate'
+import { exportListedTable } from './reports'
 
 const megabyte = 1024 * 1024
 
@@ -16,8 +17,10 @@ export function returnRoutes(server: FastifyInstance, system: System) {
   server.post('/reports/svr-visit', ({ session, body }) => readSiteVisits(system, session, recordIn(body)))
 
   // The register sends its rows back.
-  server.post('/tracking/getExportUrl', { bodyLimit: 32 * megabyte, ...perMinute(60) }, async (request) => {
-    const file = await exportStockRegister(system, request.session, recordIn(request.body))
+  server.post('/tracking/getExportUrl', { bodyLimit: 32 * megabyte, ...perMinute(60) }, async (request, reply) => {
+    const body = recordIn(request.body)
+    const isTable = recordIn(body.filters ?? {}).template === 'grid'
+    const file = await (isTable ? exportListedTable(system, request, reply) : exportStockRegister(system, request.session, body))
     return { url: ownAddress(request, await system.files.link(file, { minutes: 30 })), file: file.name }
   })
 }

@@ -19,6 +19,7 @@ import { mediaRoutes } from './media'
 import { allowPhoneApp, pagePolicy } from './page-policy'
 import { printRoutes } from './print'
 import { recordRoutes } from './records'
+import { reportRoutes } from './reports'
 import { returnRoutes } from './returns'
 import { schedulingRoutes } from './scheduling'
 import { requireSession } from './session-header'
@@ -45,6 +46,7 @@ const signedInFamilies: RouteFamily[] = [
   exportRoutes,
   uploadRoutes,
   schedulingRoutes,
+  reportRoutes,
   pushRegistration,
   commonRoutes,
   settingsRoutes,

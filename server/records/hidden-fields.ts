@@ -14,16 +14,21 @@ import { pickedFolder } from './values'
 const choiceTypes = ['select', 'docpicker', 'radio', 'switch', 'categories']
 const columns = ['id', 'name', 'txnDate', 'createdBy']
 
-/** Tells the hidden fields of a business's folders for one caller. */
+/** Tells the hidden fields of a business's folders for one caller, as far as they can be guessed. */
 export function hiddenFields(doctypes: VyxDoctypes, args: DoctypeArgs): (folderId: string, field: FieldDef) => boolean {
+  const isVisible = visibleFields(doctypes, args)
+  return (folderId, field) => !choiceTypes.includes(field.type ?? 'text') && !isVisible(folderId, fieldId(field))
+}
+
+/** Tells which fields travel with a record that somebody picked, for one caller. */
+export function visibleFields(doctypes: VyxDoctypes, args: DoctypeArgs): (folderId: string, id: string) => boolean {
   const visible = new Map<string, ReadonlySet<string> | 'all'>()
 
-  return (folderId, field) => {
-    const id = fieldId(field)
-    if (columns.includes(id) || choiceTypes.includes(field.type ?? 'text')) return false
+  return (folderId, id) => {
+    if (columns.includes(id)) return true
     if (!visible.has(folderId)) visible.set(folderId, visibleIn(folderId))
     const shown = visible.get(folderId)
-    return shown !== 'all' && !shown?.has(id)
+    return shown === 'all' || shown?.has(id) === true
   }
 
   function visibleIn(folderId: string): ReadonlySet<string> | 'all' {
@@ -40,7 +45,7 @@ export function fieldsRead(
   args: DoctypeArgs,
   folderId: string,
   text: string,
-): [folderId: string, field: FieldDef][] {
+): [folderId: string, field: FieldDef, isPicked: boolean][] {
   const places = { fieldsOf: (id: string) => folderPlan(doctypes, args, id)?.fields ?? [], pickedFolder }
-  return namedFields(places, folderId, parse(text)).map((named) => [named.folderId, named.field])
+  return namedFields(places, folderId, parse(text)).map((named) => [named.folderId, named.field, named.isPicked])
 }

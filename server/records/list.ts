@@ -1,5 +1,4 @@
 /** The pages of a folder's list. */
-import type { UserEnv } from 'core/lib/vyx-doctypes'
 import type { Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
 import { Refusal } from 'server/refusal'
@@ -7,8 +6,9 @@ import type { System } from 'server/system'
 import { createAnswers } from './answers'
 import { type Filters, filterConditions, listContext, listOrder, unusableFilter } from './filters'
 import type { Folder } from './folder'
+import { callerRights, listedRows } from './listed-rows'
 import { createRecords } from './records'
-import { mayOnAll, rightOn, ruleCondition } from './rights'
+import { rightOn } from './rights'
 import { allowFor, inTurns } from './rule-budget'
 import { nameQueries } from './running-queries'
 import type { StoredRecord } from './stored-record'
@@ -110,21 +110,11 @@ interface ListQuery {
 
 /** Nothing where the caller may see no row at all. */
 function listQuery({ doctypes }: System, session: Session, folder: Folder, filters: Filters): ListQuery | undefined {
-  const { args, id, ownerBusinessId, table } = folder
-  const values: unknown[] = [JSON.stringify({ employee: rightsOf(args.env), partner: rightsOf(args.partnerEnv) })]
+  const values: unknown[] = [callerRights(folder)]
   const param = (value: unknown) => `$${values.push(value)}`
-  const rule = folder.onlyOwnNumber ? false : ruleCondition(doctypes, args, id, 'view')
-  const mayView = () => [rule === undefined ? 'null' : String(rule), ...ownNumberCondition(session, folder, param)].join(' or ')
-  const conditions = [`owner_business_id = ${param(ownerBusinessId)}`, 'deleted_at is null']
-  if (!table.ofContacts) conditions.push(`type = ${param(id)}`)
-
-  const mayList = !folder.onlyOwnNumber && mayOnAll(doctypes, args, id, 'list')
-  const oneByOne = !mayList && rule === undefined && !isEmpty(filters.id)
-  if (!mayList && !oneByOne) {
-    const condition = mayView()
-    if (condition === 'false' || condition === 'null') return undefined
-    conditions.push(`(${condition})`)
-  }
+  const rows = listedRows(doctypes, session, folder, param, { areNamed: !isEmpty(filters.id) })
+  if (!rows) return undefined
+  const { conditions, mayView, oneByOne } = rows
   const context = listContext(doctypes, folder, param, mayView)
   conditions.push(...filterConditions(context, filters))
   const counted = values.length
@@ -137,18 +127,6 @@ function listQuery({ doctypes }: System, session: Session, folder: Folder, filte
     values,
     oneByOne,
   }
-}
-
-/** What rules may read of the caller. */
-function rightsOf({ employeeId, id = employeeId, groups = [], role = [] }: UserEnv = {}) {
-  return { id, groups, role }
-}
-
-/** A person always sees the contacts that carry his own number, and an invitation to it is one of them. */
-function ownNumberCondition({ verifiedMobile, env }: Session, { table }: Folder, param: (value: unknown) => string): string[] {
-  if (!table.ofContacts || verifiedMobile === undefined) return []
-  const country = param(String(env.loginCountryId))
-  return [`(type = 'team' and attributes ->> 'mobile' = ${param(verifiedMobile)} and attributes ->> 'mobileCountryId' = ${country})`]
 }
 
 type FoundRow = RecordRow & { mayView: boolean | null }

@@ -42,7 +42,8 @@ export interface Attributes {
   [key: string]: unknown
 }
 
-const isoText = (column: string) => `to_char(${column} at time zone 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"')`
+/** A moment as records are sent with it. */
+export const isoText = (column: string) => `to_char(${column} at time zone 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"')`
 
 /** What a `RecordRow` is read from. Unqualified, so that conditions of rules can stand in the same query. */
 export const recordColumns = `id, type, name, created_by as "createdBy", ${isoText('txn_date')} as "txnDate",

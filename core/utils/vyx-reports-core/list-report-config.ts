@@ -81,6 +81,8 @@ export interface ListReportConfig {
   exportOptions?: ReportExportOptions
   /** The parts of a predefined report. */
   config?: SubReport[]
+  /** In which form a predefined report is exported; without it as "pdf". */
+  exportType?: 'xls' | 'csv' | 'pdf'
   /** The day chosen on the viewer for the sources "gps_attendance" and "avReport". Never stored. */
   date?: string
 }

@@ -12,6 +12,8 @@ export interface FieldPlaces {
 export interface NamedField {
   folderId: string
   field: FieldDef
+  /** It belongs to a record that was picked. */
+  isPicked: boolean
   /** The name in the text. */
   node: ExprNode
 }
@@ -42,10 +44,12 @@ export function namedFields({ fieldsOf, pickedFolder }: FieldPlaces, folderId: s
       steps.shift()
       place = !Array.isArray(list) && list.type === 'Identifier' ? follow(list.value, enclosing.slice(loop + 1)) : undefined
     }
+    let isPicked = list !== undefined
     for (const step of steps.filter((each) => !/^\d+$/.test(each))) {
       const field: FieldDef | undefined = place?.fields.find(({ id }) => id === step)
       if (!field) return undefined
-      if (node && place?.folderId) named.push({ folderId: place.folderId, field, node })
+      if (node && place?.folderId) named.push({ folderId: place.folderId, field, isPicked, node })
+      if (field.type !== 'recordset') isPicked = true
       place = field.type === 'recordset' ? { fields: field.recordDef ?? [] } : placeOf(pickedFolder(field))
     }
     return place

@@ -1,0 +1,181 @@
+import { readFileSync } from 'node:fs'
+import type { Page } from '@playwright/test'
+import { readSheet } from 'read-excel-file/node'
+import { create, field, openFolder, press } from './folders'
+import { type Ask, makeFirm, onTop, readMessage } from './people'
+import { expect, test } from './system'
+
+const month = String(new Date().getMonth() + 1).padStart(2, '0')
+const year = String(new Date().getFullYear())
+
+const report = (page: Page, title: string) => onTop(page).getByRole('listitem').filter({ hasText: title }).first().getByRole('button')
+
+/** A step of the open report. A phone has them behind "More". */
+async function choose(page: Page, name: string) {
+  const button = onTop(page)
+    .locator('.action-bar .line button:not([inert])')
+    .filter({ hasText: new RegExp(`^\\s*${name}\\s*$`) })
+  await onTop(page).locator('.action-bar').waitFor()
+  if ((await button.count()) > 0) return button.click()
+  await press(page, 'More')
+  await page.getByRole('menuitem', { name, exact: true }).first().click()
+}
+
+async function makeInvoices(ask: Ask, count: number) {
+  const customers = [await create(ask, 'partners', 'Acme'), await create(ask, 'partners', '<img src=x onerror=alert(1)>')]
+  const record = (at: number) => ({
+    name: '',
+    type: 'invoices',
+    attributes: {
+      customFields: { customerId: [customers[at % 2]!.id], month, year, invoiceItems: [{ attendanceDays: 1, dailyRate: 100 }] },
+    },
+  })
+  const txns = Array.from({ length: count }, (_, at) => ({ txnId: 'create', id: null, doctypeId: 'invoices', userInput: record(at) }))
+  await ask('/txn/apply', txns)
+}
+
+test('the return of the provident fund is shown and filed', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const ravi = await create(firm.ask, 'employees', 'ravi', { employeeName: 'Ravi Kumar', uanNo: '101234567890' })
+  const pay = { payslipType: 'regular', payslipStatus: 'approved', basicSalary: 11870, epsSalary: 13129.62, pf: 1576, ncpDays: 1 }
+  await create(firm.ask, 'payslips', '', { employeeId: [ravi.id], month, year, ...pay })
+  await openFolder(page, firm, 'Reports')
+  await report(page, 'PF Statutory Report ( ECR )').click()
+  await expect(onTop(page).getByRole('row').nth(1)).toContainText('Ravi Kumar')
+  await expect(onTop(page).getByText('Showing 1 - 1 of 1 records')).toBeVisible()
+  await press(page, 'Export')
+  const downloading = page.waitForEvent('download')
+  await press(page, 'Submit')
+  const file = await downloading
+  expect(file.suggestedFilename()).toMatch(/^PF_Statutory_Report_ECR_.*\.csv$/)
+  expect(readFileSync(await file.path(), 'utf8')).toMatch(/^101234567890#~#Ravi Kumar#~#\d+#~#11870#~#13130#~#13130#~#1576#~#[^\n]*$/)
+})
+
+test('a report is made, kept and copied, and its pages keep their order on a slow line', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await makeInvoices(firm.ask, 230)
+  await openFolder(page, firm, 'Reports')
+  await onTop(page).getByLabel('Filter By Folder:').selectOption('invoices')
+  await choose(page, 'Configure New')
+  const designer = onTop(page)
+  await designer.getByPlaceholder('Report Title').pressSequentially('By customer')
+  for (const [searched, path, name] of [
+    ['customer', 'customerId.name', 'Customer'],
+    ['invoice am', 'invoiceAmount', 'Amount'],
+  ] as const) {
+    await designer.getByPlaceholder('Enter Field').pressSequentially(searched)
+    await designer
+      .locator('.found button')
+      .filter({ has: page.getByText(path, { exact: true }) })
+      .click()
+    await page.keyboard.type(name)
+    await page.keyboard.press('Enter')
+  }
+  const amount = designer.locator('.column-line').nth(1)
+  if (await amount.getByRole('button', { name: 'Details of Amount' }).isVisible())
+    await amount.getByRole('button', { name: 'Details' }).click()
+  await amount.getByRole('combobox').selectOption('sum')
+  await designer.getByLabel('Set Order').selectOption('Customer')
+  await designer.getByLabel('Asc').click()
+  await press(page, 'Submit')
+  await expect(onTop(page).getByText('Showing 1 - 100 of 230 records')).toBeVisible()
+  await expect(onTop(page).getByRole('row').nth(1)).toContainText('<img src=x onerror=alert(1)>')
+  const total = await onTop(page).locator('tfoot').innerText()
+
+  expect(total).toContain('23000.00')
+
+  // The answer for page 2 comes last.
+  await page.route('**/reports/view', async (route) => {
+    const { ctrlParams } = route.request().postDataJSON()
+    await new Promise((resolve) => setTimeout(resolve, ctrlParams.offset === 100 ? 900 : 300))
+    await route.continue().catch(() => {})
+  })
+  await press(page, '2')
+  await press(page, '3')
+  await expect(onTop(page).getByText('Showing 201 - 230 of 230 records')).toBeVisible()
+  await page.waitForTimeout(1000)
+  await expect(onTop(page).locator('tbody tr').first()).toContainText('201')
+  expect(await onTop(page).locator('tfoot').innerText()).toBe(total)
+  await page.unroute('**/reports/view')
+
+  await choose(page, 'Save')
+  await field(page, 'id').getByRole('textbox').pressSequentially('visits')
+  await press(page, 'Save')
+  expect(await readMessage(page)).toBe('Field visits already exists.')
+  await field(page, 'id').getByRole('textbox').fill('byCustomer')
+  await press(page, 'Save')
+  // Back on the report.
+  await expect(onTop(page).locator('tfoot')).toBeVisible()
+  await press(page, 'Back')
+  await press(page, 'Back')
+  await report(page, 'By customer').click()
+  await choose(page, 'Save As New')
+  await field(page, 'id').getByRole('textbox').pressSequentially('copy')
+  await field(page, 'title').getByRole('textbox').fill('A copy')
+  await press(page, 'Save')
+  await expect(onTop(page).locator('tfoot')).toBeVisible()
+  await press(page, 'Back')
+  await expect(report(page, 'A copy')).toBeVisible()
+
+  await page.route('**/reports/view', (route) => route.abort())
+  await report(page, 'A copy').click()
+  await expect(onTop(page).getByRole('alert')).toContainText('No network connection')
+  await page.unroute('**/reports/view')
+  await press(page, 'Try again')
+  await expect(onTop(page).getByText('Showing 1 - 100 of 230 records')).toBeVisible()
+})
+
+test('the office report is set to another year, for everybody once it is saved', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await openFolder(page, firm, 'Payslips')
+  await choose(page, 'Predefined Reports')
+  await report(page, 'DG Office Report').click()
+  await choose(page, 'Configure')
+  const filter = onTop(page).getByLabel('Filter ( payslips )')
+  await filter.fill('year == "2016"')
+  await press(page, 'Filter')
+  await expect(onTop(page).getByText('Details of total EPF amount')).toBeVisible()
+  await press(page, 'Back')
+  await report(page, 'DG Office Report').click()
+  await choose(page, 'Configure')
+  await expect(filter).toHaveValue('year == "2016"')
+  await press(page, 'Back')
+  await choose(page, 'Save current filters')
+  expect(await readMessage(page)).toBe('Saved')
+})
+
+test('a folder stands as a table with groups and sums, page by page, and as a file', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await makeInvoices(firm.ask, 12)
+  await openFolder(page, firm, 'Invoices')
+  await choose(page, 'Filter')
+  await press(page, 'Table')
+  await press(page, 'Visible Fields')
+  await press(page, 'Customer')
+  await press(page, 'Name')
+  await field(page, 'visible').getByRole('switch').click()
+  await field(page, 'groupBy').getByRole('checkbox').check()
+  await press(page, 'Done')
+  await press(page, 'Done')
+  await press(page, 'Invoice Amount')
+  for (const id of ['visible', 'includeInTotal', 'includeInSubTotal']) await field(page, id).getByRole('switch').click()
+  await press(page, 'Done')
+  await press(page, 'Done')
+  await onTop(page).getByLabel('Tabular').click()
+  await press(page, 'Display Properties')
+  await field(page, 'pageSize').getByRole('spinbutton').pressSequentially('5')
+  await press(page, 'Done')
+  await press(page, 'Ok')
+  await press(page, 'Filter')
+  await expect(onTop(page).getByText('1 to 5 of 12 records')).toBeVisible()
+  await expect(onTop(page).getByRole('row', { name: 'For <img src=x onerror=alert(1)> :' })).toBeVisible()
+  await press(page, '3')
+  await expect(onTop(page).getByText('11 to 12 of 12 records')).toBeVisible()
+  await expect(onTop(page).locator('tfoot')).toContainText('1200.00')
+  await press(page, 'Export')
+  const downloading = page.waitForEvent('download')
+  await press(page, 'GO')
+  const file = await downloading
+  expect(file.suggestedFilename()).toMatch(/^Invoices_.*_page_3\.xlsx$/)
+  expect((await readSheet(await file.path())).map((line) => line[0])).toEqual(['S.No.', 'For Acme :', 1, 2, 'Sub Total:', 'Total:'])
+})

@@ -1,0 +1,56 @@
+import type { VyxDoctypes } from 'core/lib/vyx-doctypes'
+import type { Session } from 'server/accounts/sessions'
+import type { Folder } from './folder'
+import type { Place } from './places'
+import { mayOnAll, ruleCondition } from './rights'
+
+export interface ListedRows {
+  /** They stand beside a jsonb value `env`, which `callerRights` gives. */
+  conditions: string[]
+  /** Whether the caller may view a row, as SQL. */
+  mayView: () => string
+  /** He finds every record, also those that he may not view. */
+  mayList: boolean
+  /** The rule that decides has no SQL form, so the rows that were asked for by id are tested. */
+  oneByOne: boolean
+}
+
+/** Which records of a folder its caller finds, for lists and reports alike. Nothing where he may see none. */
+export function listedRows(
+  doctypes: VyxDoctypes,
+  session: Session,
+  folder: Folder,
+  param: Place['param'],
+  { areNamed = false } = {},
+): ListedRows | undefined {
+  const { args, id, ownerBusinessId, table } = folder
+  const rule = folder.onlyOwnNumber ? false : ruleCondition(doctypes, args, id, 'view')
+  const mayView = () => [rule === undefined ? 'null' : String(rule), ...ownNumberCondition(session, folder, param)].join(' or ')
+  const conditions = [`owner_business_id = ${param(ownerBusinessId)}`, 'deleted_at is null']
+  if (!table.ofContacts) conditions.push(`type = ${param(id)}`)
+
+  const mayList = !folder.onlyOwnNumber && mayOnAll(doctypes, args, id, 'list')
+  const oneByOne = !mayList && rule === undefined && areNamed
+  if (!mayList && !oneByOne) {
+    const condition = mayView()
+    if (condition === 'false' || condition === 'null') return undefined
+    conditions.push(`(${condition})`)
+  }
+  return { conditions, mayView, mayList, oneByOne }
+}
+
+/** What rules may read of the caller, as the JSON text of `env`. */
+export function callerRights({ args: { env, partnerEnv } }: Folder): string {
+  return JSON.stringify({ employee: rightsOf(env), partner: rightsOf(partnerEnv) })
+}
+
+function rightsOf({ employeeId, id = employeeId, groups = [], role = [] }: NonNullable<Folder['args']['env']> = {}) {
+  return { id, groups, role }
+}
+
+/** A person always sees the contacts that carry his own number, and an invitation to it is one of them. */
+function ownNumberCondition({ verifiedMobile, env }: Session, { table }: Folder, param: Place['param']): string[] {
+  if (!table.ofContacts || verifiedMobile === undefined) return []
+  const country = param(String(env.loginCountryId))
+  return [`(type = 'team' and attributes ->> 'mobile' = ${param(verifiedMobile)} and attributes ->> 'mobileCountryId' = ${country})`]
+}

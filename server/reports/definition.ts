@@ -1,0 +1,109 @@
+/** What a request asks a report for. Everything comes from outside, so only known words pass. */
+import type { AggregateOperation, ListReportConfig, ReportColumn } from 'core/utils/vyx-reports-core'
+import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { recordIn } from 'server/body'
+import { Refusal, unreadable } from 'server/refusal'
+import { type ReportSource, reportSources } from './sources'
+
+/** One table of rows: a whole list report, or a part of a combined one. */
+export interface ReportPart {
+  dataSource: string
+  filters: string
+  cols: ReportColumn[]
+  /** Of the rows that agree in these texts the first one counts. */
+  distinctOn: string[]
+  orderBy: { header: string; order: Direction }[]
+}
+
+export interface ReportDefinition {
+  config: ListReportConfig
+  /** Computes the rows in place of the parts. */
+  source?: ReportSource
+  parts: ReportPart[]
+  /** The answer is a list of parts, also when there is one. */
+  isCombined: boolean
+}
+
+type Direction = 'asc' | 'desc'
+
+const directions: Record<string, Direction> = { ASC: 'asc', DESC: 'desc' }
+const operations: Record<AggregateOperation, true> = { sum: true, count: true, avg: true, min: true, max: true }
+const mostColumns = 200
+const mostParts = 10
+
+export function definitionIn(given: unknown): ReportDefinition {
+  const config = recordIn(given)
+  const isCombined = config.reportType === 'predefined' && config.config !== undefined && config.config !== null
+  const parts = isCombined ? listIn(config.config) : [config]
+  if (parts.length > mostParts) throw new Refusal(422, `A report can have ${mostParts} parts.`)
+  const dataSource = textIn(config.dataSource)
+  const source = !isCombined && Object.hasOwn(reportSources, dataSource) ? reportSources[dataSource] : undefined
+  return { config: config as ListReportConfig, source, parts: parts.map(partIn), isCombined }
+}
+
+function partIn(part: Record<string, unknown>): ReportPart {
+  const projections = recordIn(part.projections ?? {})
+  const cols = listIn(projections.cols).map(columnIn)
+  if (cols.length > mostColumns) throw new Refusal(422, `A report can have ${mostColumns} columns.`)
+  refuseTakenNames(cols)
+  return {
+    dataSource: textIn(part.dataSource),
+    filters: textIn(part.filters).trim(),
+    cols,
+    distinctOn: textsOf(projections.distinctOn),
+    orderBy: listIn(part.orderBy).map((each) => ({ header: textIn(each.header), order: directionIn(each.order) })),
+  }
+}
+
+function columnIn(column: Record<string, unknown>): ReportColumn {
+  const { op, isAttribute, path, virtual, agg } = column
+  const header = textIn(column.header)
+  if (!header) throw new Refusal(422, 'Column Name Cant be empty')
+  if (typeof op === 'string' && !Object.hasOwn(operations, op)) throw new Refusal(422, `"${header}" has an unknown total.`)
+  return {
+    header,
+    expr: textIn(column.expr),
+    agg: agg === true && typeof op === 'string',
+    op: typeof op === 'string' ? (op as AggregateOperation) : null,
+    groupBy: textsOf(column.groupBy),
+    virtual: virtual === true,
+    isAttribute: isAttribute === true,
+    path: textsOf(path),
+  }
+}
+
+/** The keys under which a row carries its values must differ. */
+function refuseTakenNames(cols: ReportColumn[]) {
+  const totals = cols.filter(({ agg }) => agg).map(totalKey)
+  const taken = new Set(['rowCount', ...totals])
+  for (const { header } of cols) {
+    if (taken.has(header)) throw new Refusal(422, `"${header}": Please give this column another name.`)
+    taken.add(header)
+  }
+}
+
+export const totalKey = ({ op, header }: ReportColumn): string => `${op}[${header}]`
+
+function directionIn(value: unknown): Direction {
+  const text = textIn(value) || 'ASC'
+  if (!Object.hasOwn(directions, text)) throw unreadable()
+  return directions[text]
+}
+
+function textIn(value: unknown): string {
+  if (value === undefined || value === null) return ''
+  if (typeof value !== 'string') throw unreadable()
+  return value
+}
+
+function listIn(value: unknown): Record<string, unknown>[] {
+  const list = value ?? []
+  if (!Array.isArray(list) || !list.every(isPlainObject)) throw unreadable()
+  return list
+}
+
+function textsOf(value: unknown): string[] {
+  const list = value ?? []
+  if (!Array.isArray(list) || list.length > mostColumns) throw unreadable()
+  return list.map(textIn)
+}

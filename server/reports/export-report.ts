@@ -1,0 +1,208 @@
+/** A whole report as a file: a spreadsheet, a csv text or a PDF. */
+import { setImmediate } from 'node:timers/promises'
+import { type ListReportConfig, type ReportCell, type ReportColumn, type ReportRow, vyxReportsCore } from 'core/utils/vyx-reports-core'
+import { TemplateError, vyxTemplate } from 'core/utils/vyx-template'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { businessOf, type Session } from 'server/accounts/sessions'
+import { recordIn, textsIn } from 'server/body'
+import { type Cell, pdfOf, type Sheet, workbookOf } from 'server/documents'
+import type { StoredFile } from 'server/files'
+import { Refusal } from 'server/refusal'
+import type { System } from 'server/system'
+import { computing } from './computing'
+import { definitionIn, type ReportDefinition } from './definition'
+import { type CsvChoices, csvFile, type FileType, fileName, fileTypeIn, lineEnds, nameAndType, refuseTooLong, widthsOf } from './files'
+import { openParts, refreshSources } from './open-parts'
+import type { PartReader } from './part-reader'
+import { readSource } from './read-source'
+
+/** What a format is made of. */
+interface Exported {
+  session: Session
+  config: ListReportConfig
+  /** As the screen gets it, for the templates that lay a report out themselves. */
+  answer: unknown
+  sheets(options?: { hasNumbers: boolean }): Promise<Sheet[]>
+  csv: CsvChoices
+}
+
+interface WholePart {
+  config: ListReportConfig
+  rows: ReportRow[]
+}
+
+const writers: Record<FileType, (exported: Exported) => Promise<Uint8Array>> = { xls: writeWorkbook, csv: writeCsv, pdf: writePdf }
+
+/** Others work on the database between two blocks. */
+const rowsAtOnce = 2000
+
+export async function exportReport(
+  system: System,
+  session: Session,
+  given: unknown,
+  exportParams: unknown,
+  queryName: string,
+): Promise<StoredFile> {
+  const definition = definitionIn(given)
+  const { config } = definition
+  const { csvDelimeter = '"', csvSeperator = ';' } = config.exportOptions ?? {}
+  const usual = { exportType: 'xls', csvDelimeter, csvSeperator }
+  const asked = textsIn({ ...usual, ...recordIn(exportParams ?? {}) }, 'exportType', 'csvDelimeter', 'csvSeperator', 'csvPlatform')
+  const exportType = fileTypeIn(asked.exportType)
+  const read = definition.source
+    ? sourceContent(system, session, definition)
+    : partsContent(system, session, definition, exportType, queryName)
+  const csv = { quote: asked.csvDelimeter, separator: asked.csvSeperator, lineEnd: lineEnds[asked.csvPlatform] ?? lineEnds.csvWindows }
+  const content = await writers[exportType]({ session, config, csv, ...(await read) }).catch(explain)
+  return system.files.keep(content, { businessId: businessOf(session), ...nameAndType(fileName(config.title, session), exportType) })
+}
+
+/** The templates of a report are written by its maker. */
+function explain(failure: Error): never {
+  throw failure instanceof TemplateError ? new Refusal(422, `Invalid configuration\n${failure.message}`) : failure
+}
+
+type Content = Pick<Exported, 'answer' | 'sheets'>
+
+async function sourceContent(system: System, session: Session, { source, config }: ReportDefinition): Promise<Content> {
+  const answer = await readSource(system, session, source!, config)
+  const rows = source!.table(answer)
+  return { answer, sheets: async () => [{ name: config.title ?? '', columns: widthsOf(rows), rows }] }
+}
+
+async function partsContent(
+  system: System,
+  session: Session,
+  definition: ReportDefinition,
+  exportType: FileType,
+  queryName: string,
+): Promise<Content> {
+  const readers = await openParts(system, session, definition)
+  await refreshSources(system, session, definition)
+  const parts: WholePart[] = []
+  for (const [at, reader] of readers.entries()) {
+    parts.push({ config: partConfig(definition, at), rows: await readAll(system, session, reader, exportType, queryName) })
+  }
+  return {
+    answer: definition.isCombined ? parts.map(({ rows }) => rows) : parts[0].rows,
+    async sheets(options) {
+      const sheets: Sheet[] = []
+      for (const part of parts) {
+        const rows = await linesOf(part, session, options)
+        sheets.push({ name: part.config.title ?? '', columns: widthsOf(rows), rows })
+      }
+      return sheets
+    },
+  }
+}
+
+/** Reports with a page of their own have no settings for tables. */
+function partConfig({ config, isCombined }: ReportDefinition, at: number): ListReportConfig {
+  if (config.reportType !== 'predefined') return config
+  const { title, dataSource, projections } = isCombined ? config.config![at] : config
+  // What a column answers whole is for the page alone.
+  const cols = (projections?.cols ?? [])
+    .filter(({ isAttribute }) => !isAttribute)
+    .map((column) => ({ ...column, show: column.show ?? column.visible !== false }))
+  return { title, dataSource, projections: { cols }, exportOptions: { exportColumnHeaders: true } }
+}
+
+/** The keys are chosen at one moment, the rows follow in short transactions. The first row carries the totals. */
+async function readAll(
+  { db }: System,
+  { timezone }: Session,
+  reader: PartReader,
+  exportType: FileType,
+  queryName: string,
+): Promise<ReportRow[]> {
+  const { keys, summary } = await computing(reader, queryName, db, timezone, async (transaction) => {
+    const found = await reader.keys(transaction)
+    return { keys: found, summary: reader.hasTotals && found.length ? await reader.summary(transaction) : {} }
+  })
+  refuseTooLong(exportType, keys.length)
+  const rows: ReportRow[] = []
+  for (let from = 0; from < keys.length; from += rowsAtOnce) {
+    const block = keys.slice(from, from + rowsAtOnce)
+    rows.push(...(await computing(reader, queryName, db, timezone, (transaction) => reader.rows(transaction, block))))
+    await setImmediate()
+  }
+  return rows.map((row, at) => ({ ...row, ...(at === 0 && summary), rowCount: keys.length }))
+}
+
+async function writeWorkbook({ session, sheets }: Exported): Promise<Uint8Array> {
+  return workbookOf(await sheets({ hasNumbers: true }), { timezone: session.timezone })
+}
+
+async function writeCsv({ session, sheets, csv }: Exported): Promise<Uint8Array> {
+  return csvFile(await sheets(), { ...csv, timezone: session.timezone })
+}
+
+const columnsUpright = 8
+
+async function writePdf({ session, config, answer }: Exported): Promise<Uint8Array> {
+  const env = { ...session.env }
+  const cols = config.projections?.cols ?? []
+  if (config.reportType === 'predefined') {
+    const data = { rows: answer, env, vyxUtility, config }
+    const text = vyxTemplate.processLodashTemplate(config.displayProperties?.bodyTemplate, data, { html: true })
+    return pdfOf(text, pageFor(cols.length))
+  }
+  const rows = answer as ReportRow[]
+  const { pageHeader, reportBody, pageFooter } = vyxReportsCore.getReportHtml({ config, ctrlParams: { offset: 0 }, rows, env }, true)
+  const texts = [pageHeader && `<p>${pageHeader}</p>`, tableStyle, `<table>${reportBody}</table>`, pageFooter && `<p>${pageFooter}</p>`]
+  const serials = config.exportOptions?.exportIndexes === true ? 1 : 0
+  return pdfOf(texts.filter(Boolean).join(''), pageFor(cols.filter(({ show }) => show === true).length + serials))
+}
+
+/** Wide reports lie on their side. */
+const pageFor = (columns: number) => ({ landscape: columns > columnsUpright, fitsWidth: true, footer: true })
+
+const tableStyle = '<style>table { font-size: 12px } th, td { padding: 2px 4px } tr { break-inside: avoid }</style>'
+
+/** The lines of a sheet: page header, titles, rows, totals, page footer. */
+async function linesOf({ config, rows }: WholePart, { env }: Session, { hasNumbers = false } = {}): Promise<Cell[][]> {
+  const columns = (config.projections?.cols ?? []).filter(({ show }) => show === true)
+  const layout = hasNumbers ? { ...config, projections: { cols: columns.map(withBareNumbers) } } : config
+  const serials = config.exportOptions?.exportIndexes === true ? 1 : 0
+  const titles = config.exportOptions?.exportColumnHeaders === true ? 1 : 0
+  const lines: Cell[][] = []
+  for (let from = 0; from === 0 || from < rows.length; from += rowsAtOnce) {
+    const block = rows.slice(from, from + rowsAtOnce)
+    const isLast = from + rowsAtOnce >= rows.length
+    // Each block is laid out as a page, of which the first gives the head and the last the foot.
+    if (from > 0) block[0] = { ...rows[0], ...block[0] }
+    const { header, footer, ...display } = layout.displayProperties ?? {}
+    const displayProperties = { ...display, header: from === 0 ? header : null, footer: isLast ? footer : null }
+    const page = vyxReportsCore.getReportArray(
+      { config: { ...layout, displayProperties }, ctrlParams: { offset: from }, rows: block, env: { ...env } },
+      true,
+    )
+    const body = page.slice(from === 0 ? 0 : 1 + titles, isLast ? undefined : 1 + titles + block.length)
+    for (const line of body) {
+      const isFrame = line.length === 1 && (line === page[0] || line === page.at(-1))
+      if (isFrame && !line[0].value) continue
+      lines.push(line.map((cell, at) => cellOf(cell, isFrame ? undefined : columns[at - serials], hasNumbers)))
+    }
+    await setImmediate()
+  }
+  return lines
+}
+
+const isText = ({ type }: ReportColumn) => type === 'string' || type === 'text'
+
+/** The spreadsheet formats them itself, so that they can be added up. */
+function withBareNumbers(column: ReportColumn): ReportColumn {
+  return column.format?.includes('%') && !isText(column) ? { ...column, format: null } : column
+}
+
+function cellOf({ value }: ReportCell, column: ReportColumn | undefined, hasNumbers: boolean): Cell {
+  if (value === null || value === undefined) return null
+  if (hasNumbers && typeof value === 'number' && !(column && isText(column))) return { value, format: numberFormat(column?.format) }
+  return typeof value === 'object' ? JSON.stringify(value) : String(value)
+}
+
+/** "%.2f" is "0.00" in a spreadsheet. */
+function numberFormat(format: string | null | undefined): string | undefined {
+  const decimals = /%\.?(\d*)f/.exec(format ?? '')?.[1]
+  return decimals === undefined ? undefined : `0${Number(decimals) ? `.${'0'.repeat(Number(decimals))}` : ''}`
+}

@@ -1,0 +1,92 @@
+/** A folder's table as a file. It has the lines of the screen: those of the page, of a monthly return all. */
+import {
+  createTabularReportHelper,
+  type ReportFilterValues,
+  type TableLine,
+  type TableReply,
+  tableLines,
+  withAdditionalCols,
+} from 'core/utils/vyx-tabular-report-helper'
+import { escapeHtml } from 'core/utils/vyx-template'
+import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { businessOf, type Session } from 'server/accounts/sessions'
+import { type Cell, pdfOf, type Sheet, workbookOf } from 'server/documents'
+import type { StoredFile } from 'server/files'
+import type { Filters } from 'server/records/filters'
+import type { Folder } from 'server/records/folder'
+import type { System } from 'server/system'
+import { csvFile, type FileType, fileName, fileTypeIn, lineEnds, nameAndType, refuseTooLong, widthsOf } from './files'
+import { readTable } from './table'
+import type { Page } from './view-report'
+
+const everything = 1_000_000
+
+export async function exportTable(
+  system: System,
+  session: Session,
+  folder: Folder,
+  asked: { filters: Filters; page: Page; exportType: unknown },
+  queryName: string,
+): Promise<StoredFile> {
+  const exportType = fileTypeIn(asked.exportType)
+  const values = asked.filters as ReportFilterValues
+  const isReturn = /monthly|statutory/i.test(String(values.reportId ?? ''))
+  const page = isReturn ? { offset: 0, limit: everything } : asked.page
+  const table = (await readTable(system, session, folder, asked.filters, page, queryName)) as TableReply
+  const helper = createTabularReportHelper(session.timezone)
+  const reply = withAdditionalCols(table, helper.getAdditionalCols(values, { ...session.env }))
+  const lines = tableLines(helper, reply, values)
+  refuseTooLong(exportType, lines.length)
+
+  const title = String(values.title || folder.label)
+  const choices = choicesOf(asked.filters, exportType)
+  const titles = ['S.No.', ...reply.meta.cols.map(({ label }) => label)]
+  const rows = [...(choices.hideColumnNames ? [] : [titles.map((value) => ({ value, bold: true }))]), ...lines.map(cellsOf)]
+  const sheetRows = choices.hideIndex ? rows.map((row) => row.slice(1)) : rows
+  const sheet: Sheet = { name: title, columns: widthsOf(sheetRows), rows: sheetRows }
+  const csv = {
+    quote: choices.delimeter ?? '"',
+    separator: choices.separator || ';',
+    lineEnd: lineEnds[choices.chooseOS ?? ''] ?? lineEnds.csvWindows,
+  }
+
+  const writers: Record<FileType, () => Promise<Uint8Array>> = {
+    xls: () => workbookOf([sheet], { timezone: session.timezone }),
+    csv: async () => csvFile([sheet], { ...csv, timezone: session.timezone }),
+    pdf: () => pdfOf(markupOf(titles, lines), { landscape: titles.length > 9, fitsWidth: true, footer: true }),
+  }
+  const number = Math.floor(page.offset / page.limit) + 1
+  const name = fileName(title, session) + (isReturn ? '' : `_page_${number}`)
+  return system.files.keep(await writers[exportType](), { businessId: businessOf(session), ...nameAndType(name, exportType) })
+}
+
+interface Choices {
+  delimeter?: string
+  separator?: string
+  chooseOS?: string
+  hideIndex?: boolean
+  hideColumnNames?: boolean
+}
+
+function choicesOf({ exportOptions }: Filters, exportType: FileType): Choices {
+  const chosen = isPlainObject(exportOptions) ? exportOptions[exportType] : undefined
+  return isPlainObject(chosen) ? (chosen as Choices) : {}
+}
+
+function cellsOf({ kind, cells }: TableLine): Cell[] {
+  return cells.map((value) => {
+    const cell = typeof value === 'number' ? value : (value ?? null) === null ? null : String(value)
+    return kind === 'row' ? cell : { value: cell, bold: true }
+  })
+}
+
+function markupOf(titles: string[], lines: TableLine[]): string {
+  const cell = (tag: string, value: unknown, more = '') => `<${tag}${more}>${escapeHtml(String(value ?? ''))}</${tag}>`
+  const rows = lines.map(({ kind, cells }) => {
+    const more = kind === 'heading' ? ` colspan="${titles.length}"` : ''
+    return `<tr class="${kind}">${cells.map((value) => cell('td', value, more)).join('')}</tr>`
+  })
+  return `<style>table { width: 100%; border-collapse: collapse; font-size: 12px } th, td { padding: 2px 4px; border: 0.5px solid black; text-align: left }
+    tr { break-inside: avoid } .heading, .subTotal, .total { font-weight: bold }</style>
+    <table><thead><tr>${titles.map((title) => cell('th', title)).join('')}</tr></thead>${rows.join('')}</table>`
+}

@@ -1,0 +1,275 @@
+/**
+ * Reads one table of rows for its caller. `openPart` tests every right and compiles the columns; nothing of a definition reaches the
+ * database past it. The keys of the rows are chosen first, their cells are computed afterwards, block by block.
+ */
+import { reportAliases } from 'core/brxl/components/reports/report-aliases'
+import type { AggregateOperation, ReportColumn, ReportRow } from 'core/utils/vyx-reports-core'
+import type { Session } from 'server/accounts/sessions'
+import type { Db } from 'server/db'
+import { type Filters, filterConditions, listContext } from 'server/records/filters'
+import { type Folder, openFolder } from 'server/records/folder'
+import { callerRights, listedRows } from 'server/records/listed-rows'
+import { nameQueries } from 'server/records/running-queries'
+import { isEmpty } from 'server/records/values'
+import { Refusal } from 'server/refusal'
+import type { System } from 'server/system'
+import { type CompiledText, compileTexts, fieldsBehind, type NamedText } from './columns'
+import { type ReportPart, totalKey } from './definition'
+import { filterCondition } from './filter-condition'
+import { reportRights } from './report-rights'
+import { type RowQuery, rowSource } from './row-source'
+
+/** A record, and which line of its list. */
+export interface RowKey {
+  id: number | string
+  at: number
+}
+
+export interface PartReader {
+  /** The rows in their order. */
+  keys(db: Db, page?: { offset: number; limit: number }): Promise<RowKey[]>
+  /** Their cells. A record that is gone meanwhile is left out. */
+  rows(db: Db, keys: RowKey[]): Promise<ReportRow[]>
+  /** Of the whole report: `rowCount`, and the totals by their keys. */
+  summary(db: Db): Promise<Record<string, unknown>>
+  hasTotals: boolean
+  /** The first column that the database cannot compute. */
+  faultyColumn(db: Db, timezone: string): Promise<string | undefined>
+}
+
+interface Cell {
+  column: ReportColumn
+  /** Missing where a column has nothing to compute. */
+  value?: CompiledText
+  /** The columns of a group share its total. */
+  groupBy?: CompiledText[]
+}
+
+type GroupTotals = Map<Cell, Map<string, unknown>>
+
+export async function openPart(system: System, session: Session, part: ReportPart): Promise<PartReader> {
+  if (!part.dataSource || part.dataSource.includes('__')) throw new Refusal(422, 'This folder does not exist.')
+  return openPartOf(system, session, await openFolder(system, session, part.dataSource), part)
+}
+
+interface ListedBy {
+  /** Filter values of the folder's list. */
+  filters: Filters
+  /** Texts that are read elsewhere, and must be allowed all the same. */
+  reads: string[]
+}
+
+/** The same over a folder that is open already, which may be shared by another business. */
+export function openPartOf(system: System, session: Session, folder: Folder, part: ReportPart, listedBy?: ListedBy): PartReader {
+  const { doctypes } = system
+  const values: unknown[] = [callerRights(folder)]
+  const param = (value: unknown) => `$${values.push(value)}`
+  const listed = listedRows(doctypes, session, folder, param)
+  if (!listed) throw new Refusal(403, `You may not see ${folder.label}.`)
+  const rights = reportRights(doctypes, folder, listed.mayList)
+  for (const text of listedBy?.reads ?? []) rights.checkText(text)
+  const conditions = [
+    ...listed.conditions,
+    ...filterCondition(doctypes, folder, rights, part.filters),
+    ...(listedBy ? filterConditions(listContext(doctypes, folder, param, listed.mayView), listedBy.filters) : []),
+  ]
+
+  const aliases = reportAliases(doctypes, folder.args, folder.id)
+  const { cells, distinctOn, compiled } = compilePart()
+  const query: RowQuery = { system, folder, aliases, where: conditions.join(' and '), list: listOf(compiled) }
+  const byHeader = new Map(cells.map((cell) => [cell.column.header, cell]))
+  const idType = folder.table.named ? 'text' : 'bigint'
+  /** Of the whole report, so they are the same for each block of rows. */
+  let groups: GroupTotals | undefined
+
+  return {
+    hasTotals: cells.some(({ column, groupBy }) => column.agg && !groupBy),
+    async keys(db, page) {
+      const orders = part.orderBy.flatMap(({ header, order }) => {
+        const cell = byHeader.get(header)
+        if (!cell) throw new Refusal(422, `There is no column "${header}" to order by.`)
+        return cell.value ? [{ value: cell.value, order }] : []
+      })
+      const sorted = [...orders.map(({ order }, at) => `k${at} ${order} nulls last`), 'id', 'at'].join(', ')
+      const keys = orders.map(({ value }, at) => `, ${sortKey(value)} as k${at}`).join('')
+      const [found, given] = select(`select "id" as id, "at" as at${keys}${distinctColumns()}`, [
+        ...orders.map(({ value }) => value),
+        ...distinctOn,
+      ])
+      const limits = page ? ` limit $${given.push(page.limit)} offset $${given.push(page.offset)}` : ''
+      return db.rows<RowKey>(`select id, at from (${onlyDistinct(found)}) as found order by ${sorted}${limits}`, given)
+    },
+    async rows(db, keys) {
+      if (!keys.length) return []
+      groups ??= await groupTotals(db)
+      const known = groups
+      const shown = cells.flatMap(({ value, groupBy }) => groupBy ?? (value ? [value] : []))
+      const columns = cells.map(({ value, groupBy }, at) => {
+        if (groupBy) return `, ${groupKey(groupBy)} as c${at}`
+        return value ? `, ${asJson(value)} as c${at}` : ''
+      })
+      const ids = [...new Set(keys.map(({ id }) => id))]
+      const [sql, given] = select(
+        `select "id" as id, "at" as at${columns.join('')}`,
+        shown,
+        (param) => `id = any(${param(ids)}::${idType}[])`,
+      )
+      const found = await db.rows<RowKey & Record<string, unknown>>(sql, given)
+      const byKey = new Map(found.map((row) => [nameOf(row), row]))
+      return keys.flatMap((key) => {
+        const row = byKey.get(nameOf(key))
+        return row ? [Object.fromEntries(cells.map((cell, at) => [cell.column.header, cellOf(cell, row[`c${at}`], known)]))] : []
+      })
+    },
+    async summary(db) {
+      const totals = cells.filter(({ column, value, groupBy }) => column.agg && value && !groupBy)
+      const sums = totals.map(({ column, value }, at) => `, to_jsonb(${aggregate(column.op!, value!)}) as t${at}`).join('')
+      const [sql, given] = select(
+        `select count(*) as "rowCount"${sums}`,
+        totals.map(({ value }) => value!),
+      )
+      const [found] = await db.rows<Record<string, unknown>>(sql, given)
+      const summary: Record<string, unknown> = { rowCount: found.rowCount }
+      if (distinctOn.length) {
+        const [rows, more] = select(`select "id" as id, "at" as at${distinctColumns()}`, distinctOn)
+        summary.rowCount = (
+          await db.rows<{ count: number }>(`select count(*) as count from (${onlyDistinct(rows)}) as found`, more)
+        )[0].count
+      }
+      totals.forEach(({ column, value }, at) => {
+        summary[totalKey(column)] = sentValue(value!, found[`t${at}`])
+      })
+      return summary
+    },
+    async faultyColumn(db, timezone) {
+      for (const { column, value } of cells) {
+        if (!value) continue
+        const [sql, given] = select(`select count(${asJson(value)}::text)`, [value])
+        const tried = db.transaction(
+          async (each) => {
+            await nameQueries(each, undefined)
+            await each.rows(sql, given)
+          },
+          { timezone },
+        )
+        const isFaulty = await tried.then(
+          () => false,
+          () => true,
+        )
+        if (isFaulty) return column.header
+      }
+      return undefined
+    },
+  }
+
+  function compilePart() {
+    const texts: NamedText[] = []
+    const add = (header: string, text: string) => texts.push({ header, text }) - 1
+    const places = part.cols.map((column) => {
+      const { header, expr, virtual, isAttribute, path = [], groupBy = [] } = column
+      if (isAttribute) rights.checkPath(path)
+      const isComputed = expr && !virtual && !isAttribute
+      const groups = column.agg && groupBy.length ? groupBy.filter((text) => text !== '*').map((text) => add(header, text)) : undefined
+      return { column, value: isComputed ? add(header, expr) : undefined, groups }
+    })
+    const distinct = part.distinctOn.map((text) => add(text, text))
+    const compiled = compileTexts(doctypes, folder, texts)
+    for (const { text } of texts) rights.checkText(text)
+    // A picker may name two folders. Only one of them is joined.
+    for (const [id, field] of compiled.flatMap(({ reads }) => reads.flatMap((read) => fieldsBehind(aliases, read))))
+      rights.checkPicked(id, field)
+    const cells = places.map(({ column, value, groups }): Cell => {
+      const stored = column.isAttribute ? storedValue(column.path!) : undefined
+      return { column, value: value === undefined ? stored : compiled[value], groupBy: groups?.map((at) => compiled[at]) }
+    })
+    return { cells, distinctOn: distinct.map((at) => compiled[at]), compiled }
+  }
+
+  /** A select over the report's rows, with what the named texts need, and its values. */
+  function select(what: string, texts: CompiledText[], more?: (param: (value: unknown) => string) => string): [string, unknown[]] {
+    const given = [...values]
+    const param = (value: unknown) => `$${given.push(value)}`
+    const source = rowSource(
+      query,
+      texts.flatMap(({ reads }) => reads),
+      param,
+      more?.(param),
+    )
+    return [`${what} from (${source}) as report`, given]
+  }
+
+  function distinctColumns(): string {
+    return distinctOn.map(({ sql }, at) => `, ${sql} as d${at}`).join('')
+  }
+
+  function onlyDistinct(rows: string): string {
+    if (!distinctOn.length) return rows
+    const names = distinctOn.map((_text, at) => `d${at}`).join(', ')
+    return `select distinct on (${names}) * from (${rows}) as each_row order by ${names}, id, at`
+  }
+
+  /** For each grouped column the totals by the values of its group. */
+  async function groupTotals(db: Db): Promise<GroupTotals> {
+    const totals: GroupTotals = new Map()
+    for (const cell of cells) {
+      const { column, value, groupBy } = cell
+      if (!groupBy || !value) continue
+      const [sql, given] = select(`select ${groupKey(groupBy)} as name, to_jsonb(${aggregate(column.op!, value)}) as total`, [
+        value,
+        ...groupBy,
+      ])
+      const found = await db.rows<{ name: string; total: unknown }>(`${sql} group by 1`, given)
+      totals.set(cell, new Map(found.map(({ name, total }) => [name, sentValue(value, total)])))
+    }
+    return totals
+  }
+}
+
+const nameOf = ({ id, at }: RowKey) => `${id}/${at}`
+
+function cellOf(cell: Cell, found: unknown, groups: GroupTotals): unknown {
+  if (cell.groupBy) return groups.get(cell)?.get(String(found)) ?? null
+  return cell.value ? sentValue(cell.value, found) : null
+}
+
+/** The lines of two lists have nothing to do with each other. */
+function listOf(compiled: CompiledText[]): string | undefined {
+  const lists = new Set(compiled.flatMap(({ lists }) => lists))
+  if (lists.size > 1) throw new Refusal(422, 'A report can show the lines of one list.')
+  return [...lists][0]
+}
+
+const aggregates: Record<AggregateOperation, (value: string) => string> = {
+  sum: (value) => `sum(${value})`,
+  avg: (value) => `avg(${value})`,
+  count: (value) => `count(${value})`,
+  min: (value) => `min(${value})`,
+  max: (value) => `max(${value})`,
+}
+
+/** Only numbers can be added up, whatever type the column says it has. */
+function aggregate(op: AggregateOperation, { sql, type }: CompiledText): string {
+  const addsUp = op === 'sum' || op === 'avg'
+  if (type === 'number' || !addsUp) return aggregates[op](type === 'boolean' && op !== 'count' ? `(${sql})::text` : sql)
+  return aggregates[op](`vyx_number((${sql})::text)`)
+}
+
+const sortKey = ({ sql, type }: CompiledText): string => (type === 'string' ? `lower(${sql})` : sql)
+
+const groupKey = (texts: CompiledText[]): string => `jsonb_build_array(${texts.map(asJson).join(', ')})::text`
+
+/** A text constant has no type of its own. */
+const asJson = ({ sql, type }: CompiledText): string =>
+  `to_jsonb(${type === 'string' || type === 'null' || !type ? `(${sql})::text` : sql})`
+
+/** A stored value that no field declares, as it is. */
+function storedValue(path: string[]): CompiledText {
+  const steps = path.slice(1).map((step) => `'${step.replaceAll("'", "''")}'`)
+  return { sql: `attributes -> ${steps.join(' -> ')}`, type: 'json', reads: [], lists: [] }
+}
+
+/** Moments come on the clock of the business. They are sent like those of records. */
+function sentValue({ type }: CompiledText, value: unknown): unknown {
+  const isMoment = (type === 'date' || type === 'variable') && typeof value === 'string' && /^\d{4}-\d\d-\d\dT.*[+-]\d\d:\d\d$/.test(value)
+  return isMoment ? new Date(value).toISOString() : isEmpty(value) ? null : value
+}

@@ -1,0 +1,59 @@
+/** Who proved on a day that he was at work. Everybody but the office sees his own proofs only. */
+import type { RecordOf } from 'core/brxl/records'
+import { formatBusinessDate } from 'core/utils/vyx-template'
+import { rule } from 'server/txns/firm'
+import type { ReportSource } from '.'
+import { seesEverybody } from './who-sees'
+
+interface Answer {
+  header: { id: string; label: string }[]
+  data: Record<string, string>[]
+}
+
+const ofOffice = {
+  employee: 'Employee',
+  time: 'Time',
+  customer: 'Customer',
+  location: 'Location Code',
+  shift: 'Shift Code',
+  status: 'Status',
+}
+const ofGuard = { timestamp: 'Time', status: 'Status' }
+
+export const attendanceVerifications: ReportSource<Answer> = {
+  async read(firm, session, { start, end }) {
+    const isOffice = seesEverybody(session)
+    const own = isOffice ? '' : ` and ${rule`employeeId[0].id == ${session.env.employeeId ?? 0}`}`
+    const found = await firm.find('AV', rule`txnDate >= date(${start.slice(0, 10)})` + own)
+    const proofs = found.filter((row) => timeOf(row) >= start && timeOf(row) < end)
+    const header = Object.entries(isOffice ? ofOffice : ofGuard).map(([id, label]) => ({ id, label }))
+    const read = isOffice ? (row: RecordOf<'AV'>) => officeRow(row, firm.timezone) : guardRow
+    return { header, data: proofs.map(read) }
+  },
+  table: ({ header, data }) => [
+    header.map(({ label }) => ({ value: label, bold: true })),
+    ...data.map((row) => header.map(({ id }) => row[id])),
+  ],
+}
+
+export const timeOf = ({ txnDate, attributes }: RecordOf<'AV'>): string =>
+  new Date(String((attributes.customFields as { timestamp?: unknown }).timestamp ?? txnDate)).toISOString()
+
+const statusOf = ({ attributes }: RecordOf<'AV'>) => attributes.customFields.avStatus?.id ?? 'applied'
+
+const guardRow = (row: RecordOf<'AV'>) => ({ timestamp: timeOf(row), status: statusOf(row) })
+
+function officeRow(row: RecordOf<'AV'>, timezone: string): Record<string, string> {
+  const { employeeId, customerId, locationCode, shiftCode } = row.attributes.customFields
+  const employee = employeeId?.[0]
+  return {
+    employee: String(employee?.attributes?.customFields.employeeName ?? employee?.name ?? ''),
+    time: String(formatBusinessDate(timeOf(row), 'HH:mm', timezone) ?? ''),
+    customer: String(customerId?.[0]?.name ?? ''),
+    location: textOf(locationCode),
+    shift: textOf(shiftCode),
+    status: statusOf(row),
+  }
+}
+
+export const textOf = (chosen: unknown): string => String((chosen as { id?: unknown } | undefined)?.id ?? chosen ?? '')

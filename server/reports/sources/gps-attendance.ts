@@ -1,0 +1,209 @@
+/** Who worked at each site on a day, shift by shift, and what proves it. A guard finds himself only. */
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { grouped } from 'core/utils/vyx-utility/grouped'
+import type { Cell } from 'server/documents'
+import { type AllocationDuty, dutiesOf, readDeployment } from 'server/payroll'
+import { Refusal } from 'server/refusal'
+import { type Firm, rule } from 'server/txns/firm'
+import type { Day, ReportSource } from '.'
+import { textOf, timeOf } from './attendance-verifications'
+import { type Stay, staysAtSites } from './stays'
+import { seesEverybody } from './who-sees'
+
+interface CustomerBlock {
+  customerName: string
+  arData: LocationBlock[]
+}
+
+interface LocationBlock {
+  locationCode: string
+  header: ShiftBlock[]
+  /** By shift and employee. */
+  data: Record<string, Record<string, GuardEntry>>
+}
+
+interface ShiftBlock {
+  shiftBlock: string
+  inTime: string
+  outTime: string
+  actualQty: number
+  contractQty: number
+}
+
+interface GuardEntry {
+  employeeName: string
+  attendanceStatus: string
+  starttime?: string
+  endtime?: string
+  breaktime?: string
+  countbreak?: number
+  submitAV: number
+  avStartTime?: string
+  avEndTime?: string
+}
+
+/** Somebody's shift at a site on that day. */
+interface Shift {
+  employeeId: number
+  employeeName: string
+  customerId: number
+  customerName: string
+  locationCode: string
+  shiftCode: string
+  from: string
+  to: string
+  code: string
+  allocation: AllocationDuty
+}
+
+export const gpsAttendance: ReportSource<CustomerBlock[]> = {
+  async read(firm, session, day) {
+    const isOffice = seesEverybody(session)
+    if (!isOffice && !session.groups.includes('guards')) throw new Refusal(403, 'You may not see GPS Attendance.')
+    return blocksOf(firm, day, await shiftsOn(firm, day, isOffice ? undefined : [session.env.employeeId ?? 0]))
+  },
+  /** His sites, and of each guard the name, the status and whether something proves it. */
+  async readForBuyer(firm, customerId, day) {
+    const shifts = (await shiftsOn(firm, day)).filter((shift) => shift.customerId === customerId)
+    const forBuyer = ({ employeeName, attendanceStatus, submitAV }: GuardEntry): GuardEntry => ({
+      employeeName,
+      attendanceStatus: attendanceStatus.replace('*', ''),
+      submitAV: Math.min(submitAV, 1),
+    })
+    return blocksOf(firm, day, shifts, forBuyer)
+  },
+  table(customers) {
+    const titles = [
+      'Customer',
+      'Location Code',
+      'Shift Code',
+      'Employee',
+      'Status',
+      'Start Time',
+      'End Time',
+      'Breaks Time',
+      'Break Counts',
+      'AV',
+    ]
+    const rows = customers.flatMap(({ customerName, arData }) =>
+      arData.flatMap(({ locationCode, data }) =>
+        Object.entries(data).flatMap(([shiftCode, guards]) =>
+          Object.values(guards).map((guard): Cell[] => [
+            customerName,
+            locationCode,
+            shiftCode,
+            guard.employeeName,
+            guard.attendanceStatus,
+            guard.starttime ? new Date(guard.starttime) : null,
+            guard.endtime ? new Date(guard.endtime) : null,
+            guard.breaktime ?? null,
+            guard.countbreak ?? null,
+            guard.submitAV,
+          ]),
+        ),
+      ),
+    )
+    return [titles.map((value) => ({ value, bold: true })), ...rows]
+  },
+}
+
+async function blocksOf(firm: Firm, day: Day, shifts: Shift[], shown = (entry: GuardEntry): GuardEntry => entry): Promise<CustomerBlock[]> {
+  const proofs = await proofsOf(firm, day)
+  const stays = await staysAtSites(firm, shifts)
+  const entries = new Map(shifts.map((shift, at) => [shift, shown(entryOf(shift, proofs(shift), stays[at]))]))
+  return [...grouped(shifts, ({ customerId }) => customerId).values()].map((ofCustomer) => ({
+    customerName: ofCustomer[0].customerName,
+    arData: [...grouped(ofCustomer, ({ locationCode }) => locationCode).values()].map((ofSite) => siteBlock(ofSite, entries)),
+  }))
+}
+
+async function shiftsOn(firm: Firm, { start }: Day, employeeIds?: number[]): Promise<Shift[]> {
+  const shown = vyxUtility.translateDateToBusinessTimezone(new Date(start), firm.timezone)
+  const deployment = await readDeployment(firm, { month: shown.getMonth() + 1, year: shown.getFullYear(), employeeIds })
+  return dutiesOf(deployment).flatMap(({ employee, allocations }) =>
+    allocations.flatMap((allocation): Shift[] => {
+      const { sheet, contract, alcRow } = allocation
+      const day = Object.values(sheet.days).find(({ dt }) => new Date(dt).toISOString() === start)
+      if (!day?.alcRecId || !contract || !alcRow) return []
+      const shiftCode = String(day.alcShiftCode ?? '')
+      const locationCode = textOf(alcRow.attributes.customFields.locationCode)
+      const hours = (contract.customerRow?.attributes?.customFields.shiftItems ?? []).find(
+        (each) => textOf(each.locationCode) === locationCode && each.shiftCode === shiftCode,
+      )
+      const [begin, end] = [minutesOf(hours?.inTime), minutesOf(hours?.outTime)]
+      const at = (minutes: number) => new Date(new Date(start).getTime() + minutes * 60_000).toISOString()
+      return [
+        {
+          employeeId: employee.id,
+          employeeName: String(employee.attributes.customFields.employeeName ?? employee.name ?? ''),
+          customerId: contract.customerRow?.id ?? 0,
+          customerName: String(contract.customerRow?.name ?? ''),
+          locationCode,
+          shiftCode,
+          from: at(begin),
+          to: at(end <= begin ? end + 24 * 60 : end),
+          code: String(day.attType ?? ''),
+          allocation,
+        },
+      ]
+    }),
+  )
+}
+
+/** Times of day are minutes as texts: "0480". */
+const minutesOf = (time: unknown) => Number(textOf(time)) || 0
+
+/** The approved verifications of a shift at its site. */
+async function proofsOf(firm: Firm, { start, end }: Day): Promise<(shift: Shift) => string[]> {
+  const found = await firm.find('AV', rule`avStatus == "approved" and txnDate >= date(${start.slice(0, 10)})`)
+  const keyOf = (employeeId?: number, customerId?: number, locationCode?: string) => [employeeId, customerId, locationCode].join('/')
+  const known = grouped(found, ({ attributes: { customFields } }) =>
+    keyOf(customFields.employeeId?.[0]?.id, customFields.customerId?.[0]?.id, textOf(customFields.locationCode)),
+  )
+  return ({ employeeId, customerId, locationCode, to }) =>
+    (known.get(keyOf(employeeId, customerId, locationCode)) ?? [])
+      .map(timeOf)
+      .filter((time) => time >= start && time < (to > end ? to : end))
+      .sort()
+}
+
+function entryOf({ employeeName, code }: Shift, proofs: string[], stay: Stay | undefined): GuardEntry {
+  const isProved = proofs.length > 0 || stay !== undefined
+  return {
+    employeeName,
+    attendanceStatus: code === 'P' && !isProved ? `${code}*` : code,
+    starttime: stay?.first,
+    endtime: stay?.last,
+    breaktime: stay && `${String(Math.floor(stay.minutesAway / 60)).padStart(2, '0')}:${String(stay.minutesAway % 60).padStart(2, '0')}`,
+    countbreak: stay?.timesAway,
+    submitAV: proofs.length,
+    avStartTime: proofs[0],
+    avEndTime: proofs.at(-1),
+  }
+}
+
+function siteBlock(shifts: Shift[], entries: Map<Shift, GuardEntry>): LocationBlock {
+  const byCode = [...grouped(shifts, ({ shiftCode }) => shiftCode)]
+  return {
+    locationCode: shifts[0].locationCode,
+    header: byCode.map(([shiftBlock, ofShift]) => ({
+      shiftBlock,
+      inTime: ofShift[0].from,
+      outTime: ofShift[0].to,
+      actualQty: ofShift.filter(({ code }) => code === 'P').length,
+      contractQty: contractedAt(ofShift),
+    })),
+    data: Object.fromEntries(
+      byCode.map(([code, ofShift]) => [code, Object.fromEntries(ofShift.map((shift) => [shift.employeeId, entries.get(shift)!]))]),
+    ),
+  }
+}
+
+function contractedAt(shifts: Shift[]): number {
+  const contracts = new Set(shifts.map(({ allocation }) => allocation.contract!))
+  const [{ locationCode, shiftCode }] = shifts
+  return [...contracts]
+    .flatMap(({ contractRow }) => contractRow.attributes.customFields.contractItems ?? [])
+    .filter((item) => textOf(item.locationCode) === locationCode && textOf(item.shiftCode) === shiftCode)
+    .reduce((sum, { qty = 0 }) => sum + qty, 0)
+}
