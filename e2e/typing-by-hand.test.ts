@@ -146,7 +146,7 @@ test('what is offered does something', async ({ page, system }) => {
   await openFolder(page, firm, 'Partners', 'Contracts')
   await onTop(page).getByRole('button', { name: 'Select several' }).click()
   for (const name of ['One', 'Two', 'Three']) await rows(page).filter({ hasText: name }).click()
-  await expect(onTop(page).locator('.selection-bar .action-bar .line button')).toHaveText(['Edit', 'Delete'])
+  await expect(onTop(page).locator('.selection-bar .action-bar .line button')).toHaveText(['Print', 'Edit', 'Delete'])
 
   await press(page, 'Home')
   for (const name of ['Business', 'ESI Policy']) await tile(page, name).click()
