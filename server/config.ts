@@ -17,6 +17,10 @@ export interface Config {
   minAppVersion: number
   gpsServerUrl?: string
   tileServerUrl?: string
+  /** Names the source of the map, as its licence wants. */
+  tileAttribution: string
+  /** A search for places that speaks like Nominatim. */
+  placeSearchUrl?: string
   androidStoreUrl?: string
   iosStoreUrl?: string
   /** Installations elsewhere show what is meant for trying the system out. */
@@ -56,6 +60,8 @@ export function readConfig(env: Env): Config {
     minAppVersion: numberIn(env, 'MIN_APP_VERSION') ?? 3087,
     gpsServerUrl: env.GPS_SERVER_URL || undefined,
     tileServerUrl: env.TILE_SERVER_URL || undefined,
+    tileAttribution: env.TILE_ATTRIBUTION || '© OpenStreetMap contributors',
+    placeSearchUrl: env.PLACE_SEARCH_URL || undefined,
     androidStoreUrl: env.ANDROID_STORE_URL || undefined,
     iosStoreUrl: env.IOS_STORE_URL || undefined,
     productionDomain: env.PRODUCTION_DOMAIN || undefined,
@@ -88,6 +94,7 @@ const forms: Record<string, [form: RegExp, example: string]> = {
   PUBLIC_URL: [web, 'https://firm.example'],
   GPS_SERVER_URL: [web, 'https://gps.firm.example'],
   TILE_SERVER_URL: [web, 'https://{s}.tiles.example/{z}/{x}/{y}.png'],
+  PLACE_SEARCH_URL: [web, 'https://places.example/search'],
   ANDROID_STORE_URL: [web, 'https://store.example/app'],
   IOS_STORE_URL: [web, 'https://store.example/app'],
   VIDEO_EMBED_URL: [origin, 'https://player.example'],
@@ -126,6 +133,7 @@ const names = [
     'PRODUCTION_DOMAIN',
     'SMS_HOOK_TOKEN',
     'OUTBOX_DIR',
+    'TILE_ATTRIBUTION',
   ],
 ]
 

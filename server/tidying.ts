@@ -1,9 +1,11 @@
+import { packTracks } from './location'
 import { tidyMedia } from './media/tidy-media'
 import type { System } from './system'
 
 /** Jobs that run once an hour, over all servers. */
 const jobs: Record<string, (system: System) => Promise<void>> = {
   files: tidyMedia,
+  tracks: packTracks,
 }
 
 const minute = 60_000

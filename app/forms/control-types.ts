@@ -21,6 +21,7 @@ const sharedControls: Record<string, string> = {
   time: 'date',
   month: 'date',
   week: 'date',
+  mapRoute: 'map-route',
 }
 
 /** These have something to show or to open when their value is locked. All others give way to the plain value. */
@@ -28,6 +29,9 @@ const showsWhenLocked = new Set([
   'select',
   'docpicker',
   'media',
+  'location',
+  'map-marker',
+  'map-route',
   'recordset',
   'link',
   'label',

@@ -64,8 +64,8 @@ export interface SheetOptions {
   customization: GridCustomization
 }
 
-/** Lists of records, sheets and files are too much for a cell. */
-const neverEdited = ['recordset', 'grid', 'label', 'media']
+/** Lists of records, sheets, files and maps are too much for a cell. */
+const neverEdited = ['recordset', 'grid', 'label', 'media', 'location', 'map-marker']
 
 export function createFolderGrid({ folder, view, customization }: SheetOptions): Sheet {
   const { services, ref } = folder

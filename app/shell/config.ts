@@ -9,6 +9,10 @@ export interface Config {
   gpsServerBaseUrl?: string
   /** Map tiles, with {z}, {x} and {y}. */
   tileServerUrl?: string
+  /** Names the source of the map. */
+  tileAttribution?: string
+  /** Places can be found by their names. */
+  hasPlaceSearch?: boolean
   androidStoreUrl?: string
   iosStoreUrl?: string
   productionDomain?: string

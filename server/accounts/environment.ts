@@ -1,6 +1,12 @@
 import type { BusinessSettings, PartnerEnv, UserEnv } from 'core/lib/vyx-doctypes'
+import type { DateRange } from 'core/utils/vyx-utility/date-values'
 import type { Db } from 'server/db'
 import { countryOf, india } from 'server/outbox/countries'
+
+/** Of somebody whose groups are tracked. Without hours: all day. */
+export interface Tracking {
+  hours: DateRange[] | null
+}
 
 /** What one query finds about the owner of a session. */
 export interface PersonRow {
@@ -16,7 +22,7 @@ export interface PersonRow {
   recordName: string | null
   employeeName: string | null
   groups: string[] | null
-  tracking: boolean | null
+  tracking: Tracking | null
   gpsNextReminder: number | null
   addressbookId: number | null
 }
@@ -56,7 +62,7 @@ export function userEnvironment(person: PersonRow, tree: BusinessSettings, homeB
     groups,
     role: businessId === undefined ? [] : roleOf(groups, tree, businessId),
     timezone: person.timezone ?? '+05:30',
-    tracking: person.tracking === true,
+    tracking: person.tracking !== null,
     gpsNextReminder: person.gpsNextReminder ?? undefined,
     isBrixholmUser: businessId !== undefined && businessId === homeBusinessId,
   }

@@ -2,7 +2,7 @@ import type { Config } from 'server/config'
 import type { Db } from 'server/db'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
-import { type PersonRow, type UserEnvironment, userEnvironment } from './environment'
+import { type PersonRow, type Tracking, type UserEnvironment, userEnvironment } from './environment'
 import { hashOf, newSessionId } from './session-ids'
 
 /** The signed-in caller: who, of which business, in which groups. Nothing of it comes from a request. */
@@ -19,6 +19,8 @@ export interface Session {
   timezone: string
   /** The `env` of `DoctypeArgs`, the same object for the whole request. */
   env: UserEnvironment
+  /** Whether his phone tells where he is, and when. */
+  tracking?: Tracking
   /** Of the own business's settings, for `settings.treeOf`. */
   settingsVersion: number
 }
@@ -66,6 +68,7 @@ export async function findSession({ db, settings, config }: System, id: string |
     verifiedMobile: (person.mobileVerified && person.mobile) || undefined,
     timezone: env.timezone,
     env,
+    tracking: person.tracking ?? undefined,
     settingsVersion,
   }
 }
@@ -75,7 +78,8 @@ const personQuery = `
     u.id as "userId", u.login_name as "accountName", u.mobile, u.mobile_country_id as "mobileCountryId", u.mobile_verified as "mobileVerified",
     b.id as "businessId", b.handle, b.timezone, coalesce(b.settings_version, 0) as "settingsVersion",
     e.name as "recordName", e.attributes -> 'customFields' -> 'employeeName' as "employeeName",
-    e.attributes -> 'customFields' -> 'groups' as groups, e.attributes -> 'customFields' -> 'tracking' as tracking,
+    e.attributes -> 'customFields' -> 'groups' as groups,
+    case when t.policy is not null and not t.is_off then jsonb_build_object('hours', t.hours) end as tracking,
     e.attributes -> 'gpsNextReminder' as "gpsNextReminder",
     (select a.id from applications.addressbook a
      where a.type = 'team' and a.attributes ->> 'userId' = u.id::text and a.owner_business_id = u.business_id and a.deleted_at is null
@@ -85,6 +89,7 @@ const personQuery = `
   left join directory.businesses b on b.id = u.business_id
   left join applications.docs e
     on e.id = u.id and e.type = 'employees' and e.owner_business_id = u.business_id and e.deleted_at is null
+  left join applications.tracked_people t on t.employee_id = e.id
   where s.id_hash = $1 and s.expires_at > now() and not u.disabled and u.closed_at is null
     and (u.business_id is null or (e.id is not null and not b.disabled))`
 

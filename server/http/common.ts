@@ -19,6 +19,8 @@ export function openRoutes(server: FastifyInstance, { config }: System) {
     homeBusinessId: config.homeBusinessId,
     gpsServerBaseUrl: config.gpsServerUrl,
     tileServerUrl: config.tileServerUrl,
+    tileAttribution: config.tileAttribution,
+    hasPlaceSearch: config.placeSearchUrl !== undefined,
     androidStoreUrl: config.androidStoreUrl,
     iosStoreUrl: config.iosStoreUrl,
     productionDomain: config.productionDomain,

@@ -83,6 +83,8 @@ describe('the server', () => {
       tileServerUrl: 'https://{s}.tiles.example/{z}/{x}/{y}.png',
       videoEmbedUrl: 'https://player.example',
       videoImageUrl: 'https://pictures.example',
+      tileAttribution: '© OpenStreetMap contributors',
+      hasPlaceSearch: false,
     })
     expect(headers['content-security-policy']).toMatch(/connect-src 'self' https:\/\/gps.example https:\/\/\*.tiles.example/)
     expect(headers['content-security-policy']).toMatch(

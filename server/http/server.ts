@@ -15,6 +15,7 @@ import { fileRoutes } from './files'
 import { healthRoutes } from './health'
 import { readJsonBodies } from './json-body'
 import { laterRoutes } from './later'
+import { locationRoutes } from './location'
 import { mediaRoutes } from './media'
 import { allowPhoneApp, pagePolicy } from './page-policy'
 import { printRoutes } from './print'
@@ -42,6 +43,7 @@ const signedInFamilies: RouteFamily[] = [
   recordRoutes,
   txnRoutes,
   mediaRoutes,
+  locationRoutes,
   printRoutes,
   exportRoutes,
   uploadRoutes,

@@ -1,3 +1,9 @@
-/** Where the firm's people work, and who is on duty there. */
+/** Where the firm's people work, who is on duty there, and where everybody is. */
 export { type Duty, dutiesOn } from './duties'
+export { keepFixes } from './fixes'
+export { createLiveTeam, seesTeam } from './live-team'
+export { areaAround, areaOf, createPlaceSearch } from './places'
+export { distancesOf, routesOf } from './route-reports'
 export { type ClientLocation, sitesOf } from './sites'
+export { isSeenAt } from './track'
+export { packTracks, tracksOf } from './tracks'

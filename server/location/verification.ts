@@ -3,15 +3,14 @@
  * what a phone posts about that does not count.
  */
 import type { RecordOf } from 'core/brxl/records'
-import { isPointInsidePolygon, type Point } from 'core/utils/vyx-utility/positions'
 import { pauseRefusal } from 'core/utils/vyx-utility/verification-pause'
 import { isAdmin } from 'server/accounts/sessions'
 import type { StoredRecord } from 'server/records/stored-record'
 import { Refusal } from 'server/refusal'
 import { type Firm, firmOf } from 'server/txns/firm'
 import type { TxnRun } from 'server/txns/txn-run'
+import { isAtSite } from './at-site'
 import { type Duty, dutiesOn } from './duties'
-import { metresFrom } from './metres-from'
 import { type ClientLocation, sitesOf } from './sites'
 
 type Values = Record<string, unknown>
@@ -21,9 +20,6 @@ interface Position {
   longitude: number
   accuracy?: number
 }
-
-/** How far outside of an area somebody may stand, when his phone is not sure. In metres. */
-const mostOutside = 100
 
 /** Leaves the photo and the position of what was posted. */
 export async function readCapture({ db, session, input }: TxnRun): Promise<Values> {
@@ -101,7 +97,7 @@ async function verdictOf(firm: Firm, employeeId: number, { location }: Values, m
 
 /** Of the duties at this place the one that runs, else the next one, else the last one. */
 function dutyAt(duties: Duty[], sites: ClientLocation[], position: Position, moment: Date): Duty | undefined {
-  const here = duties.filter((duty) => isAt(siteOf(duty, sites), position)).sort((a, b) => a.from.getTime() - b.from.getTime())
+  const here = duties.filter((duty) => isAtSite(siteOf(duty, sites), position)).sort((a, b) => a.from.getTime() - b.from.getTime())
   return here.find(({ to }) => to > moment) ?? here.at(-1)
 }
 
@@ -112,13 +108,6 @@ function sitesOfDuties(firm: Firm, duties: Duty[]): Promise<ClientLocation[]> {
 
 const siteOf = ({ customerId, locationCode }: Duty, sites: ClientLocation[]) =>
   sites.find((site) => site.partnerId === customerId && site.locationCode === locationCode)
-
-function isAt(site: ClientLocation | undefined, { latitude, longitude, accuracy = 0 }: Position): boolean {
-  const area = site?.location?.features?.[0]?.geometry?.coordinates
-  if (!area) return false
-  const point: Point = [longitude, latitude]
-  return isPointInsidePolygon(point, area) || metresFrom(point, area[0]) <= Math.min(accuracy, mostOutside)
-}
 
 const fieldsOf = (record: StoredRecord): Values => record.attributes?.customFields ?? {}
 

@@ -62,6 +62,7 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
         wanted = referencesOf(reached)
       }
       await readNames(wanted)
+      if (folder.table.ofContacts) await notePolicies(connection.db, followed)
       const fields = fileFields(doctypes, args, folder)
       const uploaded = followed.flatMap(({ attributes }) => filesIn(fields, attributes.customFields)).filter((id) => !files.has(id))
       for (const file of await namedFiles(connection.db, uploaded)) files.set(file.id, file)
@@ -191,6 +192,20 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
 const picksOf = (folder: FolderPlan, row: RecordRow) => [
   ...new Map([...picksIn(folder, row)].map((pick) => [pick.join('/'), pick] as const)).values(),
 ]
+
+/** Who may switch his tracking off sees it by the policy of his groups. Until he does, it is on. */
+async function notePolicies(db: Db, contacts: RecordRow[]) {
+  const people = await db.rows<{ contactId: number; policy: string }>(
+    'select contact_id as "contactId", policy from applications.tracked_people where employee_id = any($1::bigint[])',
+    [contacts.flatMap(({ attributes }) => (attributes.userId ? Number(attributes.userId) : []))],
+  )
+  const policies = new Map(people.map(({ contactId, policy }) => [contactId, policy]))
+  for (const contact of contacts) {
+    const tracking = policies.get(Number(contact.id))
+    const customFields = { ...(tracking === 'optional' && { gpsUserTrackingEnabled: true }), ...contact.attributes.customFields }
+    contact.attributes = { ...contact.attributes, tracking, customFields }
+  }
+}
 
 /** The records that a row picked, as pairs of folder and id. */
 export function* picksIn(folder: FolderPlan, row: RecordRow): Generator<[folderId: string, id: number | string]> {

@@ -73,7 +73,20 @@ async function setDisabled(db: Db, id: number, disabled: boolean) {
 
 const answer = async ({ system, session, row }: SystemTxn) => [await findBusiness(system, session, row!.id)]
 
-const tablesOfBusinesses = ['docs', 'addressbook', 'media', 'products', 'groups', 'devices', 'notifications', 'sequences', 'unique_values']
+const tablesOfBusinesses = [
+  'docs',
+  'addressbook',
+  'media',
+  'products',
+  'groups',
+  'devices',
+  'notifications',
+  'sequences',
+  'unique_values',
+  'fixes',
+  'last_fixes',
+  'tracks',
+]
 
 async function removeBusiness(db: Db, id: number) {
   await db.rows('delete from applications.offline_requests where user_id in (select id from directory.users where business_id = $1)', [id])

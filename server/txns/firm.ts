@@ -27,6 +27,8 @@ import type { RecordRun, TxnRun } from './txn-run'
 
 export interface Firm {
   timezone: string
+  /** For tables that hold no records, such as positions. */
+  db: Db
   /** The profile of the business as a record: it has the fields of a partner. */
   businessRow: StoredRecord
   /** The records for which a rule holds, the oldest first, with those that they picked. Locked ones nobody else changes meanwhile. */
@@ -98,6 +100,7 @@ function openFirm({ system, db, store, args, createdBy }: Premises): Firm {
 
   return {
     timezone: args.env?.timezone ?? '',
+    db,
     businessRow: businessRowOf(args),
     async find<Id extends FolderId>(folderId: Id, text?: string, isLocked?: 'locked') {
       const folder = folderNamed(folderId)

@@ -1,0 +1,32 @@
+/** Colours by which people are told apart. Red is for who has left his post, grey for who is away from the network. */
+const saturation = 0.62
+const lightness = 0.36
+/** Degrees of the colour circle that are left out around red. */
+const redZone = 30
+
+/** The same text has the same colour, on every device. */
+export function getColor(text: string): string {
+  let hash = 0
+  for (const letter of text) hash = (Math.imul(hash, 31) + letter.codePointAt(0)!) | 0
+  return hexOf(redZone + (spread(hash) % (360 - 2 * redZone)))
+}
+
+/** Colours side by side that are far apart, for as many as there are. */
+export const colourAt = (position: number) => hexOf((210 + position * goldenAngle) % 360)
+const goldenAngle = 137.5
+
+/** Neighbouring numbers shall lie far apart. */
+function spread(hash: number): number {
+  const once = Math.imul(hash ^ (hash >>> 16), 0x85ebca6b)
+  const twice = Math.imul(once ^ (once >>> 13), 0xc2b2ae35)
+  return (twice ^ (twice >>> 16)) >>> 0
+}
+
+function hexOf(hue: number): string {
+  const chroma = saturation * Math.min(lightness, 1 - lightness)
+  const channel = (offset: number) => {
+    const place = (offset + hue / 30) % 12
+    return Math.round(255 * (lightness - chroma * Math.max(-1, Math.min(place - 3, 9 - place, 1))))
+  }
+  return `#${[0, 8, 4].map((offset) => channel(offset).toString(16).padStart(2, '0')).join('')}`
+}

@@ -1,0 +1,30 @@
+/// <reference types="leaflet.markercluster" />
+import type * as Leaflet from 'leaflet'
+
+export type CreateClusters = (options: Leaflet.MarkerClusterGroupOptions) => Leaflet.MarkerClusterGroup
+
+/** A map that is on the screen, and the library to draw on it. Neither may become reactive. */
+export interface MapKit {
+  L: typeof Leaflet
+  map: Leaflet.Map
+  createClusters: CreateClusters
+}
+
+/** Names are texts of people. They enter the map as text, never as markup. */
+export function element(tag: string, className: string, text = ''): HTMLElement {
+  const made = document.createElement(tag)
+  made.className = className
+  made.textContent = text
+  return made
+}
+
+/** Lines of a pop-up: a label and its value. */
+export function labelledLines(lines: [label: string, value: string | Node][]): HTMLElement {
+  const box = element('div', 'labelled-lines')
+  for (const [label, value] of lines) {
+    const line = element('div', '')
+    line.append(element('strong', '', `${label} `), value)
+    box.append(line)
+  }
+  return box
+}

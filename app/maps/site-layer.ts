@@ -1,0 +1,49 @@
+import type { GeoJSON, LatLngBounds } from 'leaflet'
+import type { Site } from './client-locations'
+import { element, type MapKit } from './map-kit'
+
+export interface SiteLayer {
+  /** Draws sites that are new or have another area. */
+  show(sites: Iterable<Site>): void
+  boundsOf(site: Site): LatLngBounds | undefined
+}
+
+/** Below this zoom the labels of neighbouring sites would cover each other. */
+const nearZoom = 14
+
+/** Sites lie pale under everything else, with quiet labels. A double tap calls `pick`. */
+export function createSiteLayer({ L, map }: MapKit, pick: (site: Site) => void = () => {}): SiteLayer {
+  const drawn = new Map<string, { site: Site; area: GeoJSON }>()
+  const markZoom = () => map.getContainer().classList.toggle('far', map.getZoom() < nearZoom)
+  map.on('zoomend', markZoom)
+  markZoom()
+
+  return {
+    show(sites) {
+      for (const site of sites) {
+        const known = drawn.get(site.uid)
+        if (known?.site === site || !site.location) continue
+        known?.area.remove()
+        drawn.set(site.uid, { site, area: draw(site) })
+      }
+    },
+    boundsOf: ({ uid }) => drawn.get(uid)?.area.getBounds(),
+  }
+
+  function draw(site: Site): GeoJSON {
+    const area = L.geoJSON(site.location as never, { style: { className: 'site-area', weight: 1.5 } })
+    const { lng } = area.getBounds().getCenter()
+    const label = L.marker([area.getBounds().getSouth(), lng], {
+      icon: L.divIcon({ className: 'site-label', iconSize: [0, 0], html: element('span', '', site.label) }),
+      zIndexOffset: -100_000,
+      keyboard: false,
+    })
+    label.addTo(area as never)
+    area.bindPopup(() => element('div', '', site.label), { autoClose: false, closeOnClick: false, minWidth: 100 })
+    area.on('dblclick', (event) => {
+      L.DomEvent.stop(event)
+      pick(site)
+    })
+    return area.addTo(map)
+  }
+}

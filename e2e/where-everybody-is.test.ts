@@ -1,0 +1,153 @@
+import type { Page } from '@playwright/test'
+import { chooseAction, create, field, lines, openFolder, pick, press, rows } from './folders'
+import { type Ask, type Firm, makeFirm, onTop, readMessage, tile } from './people'
+import { expect, type RunningSystem, test } from './system'
+
+test.use({ permissions: ['geolocation'], geolocation: { latitude: 18.52, longitude: 73.85, accuracy: 15 } })
+
+type Place = [longitude: number, latitude: number]
+const gate: Place = [73.85, 18.52]
+const dock: Place = [73.934, 18.52]
+const minute = 60_000
+/** Markup in a name is a name. */
+const markup = '<img src=x onerror=alert(1)>'
+
+function siteAt([x, y]: Place, locationCode: string) {
+  const half = 0.0008
+  const corners = [[x - half, y - half], [x + half, y - half], [x + half, y + half], [x - half, y + half], [x - half, y - half]] // biome-ignore format: one ring
+  const area = { type: 'Feature', properties: { name: locationCode, auto: false }, geometry: { type: 'Polygon', coordinates: [corners] } }
+  return { locationCode, location: { type: 'FeatureCollection', features: [area] } }
+}
+
+const setGroup = (ask: Ask, id: string, customFields: object) =>
+  ask('/txn/apply', { txnId: 'edit', id, doctypeId: 'groups', userInput: { attributes: { customFields } } })
+
+/** Somebody with a phone that tells where he is. */
+async function hire(system: RunningSystem, firm: Firm & { ask: Ask }, name: string) {
+  await create(firm.ask, 'employees', name, { employeeName: name, password: firm.password, groups: ['guards'] })
+  const post = (route: string, body: object, session = '') =>
+    fetch(system.url + route, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', 'x-odbsessid': session },
+      body: JSON.stringify(body),
+    })
+  const login = await post('/dologin', { bxhandle: firm.handle, employeeName: name, password: firm.password })
+  const session = login.headers.get('x-odbsessid') ?? ''
+  return ([longitude, latitude]: Place, time = Date.now()) =>
+    post('/location/saveLocations', { longitude, latitude, time, accuracy: 10, speed: 5 }, session)
+}
+
+async function openContacts(page: Page, firm: Firm) {
+  await openFolder(page, firm)
+  await page.getByRole('button', { name: 'Settings' }).last().click()
+  await page.getByRole('menuitem', { name: 'Settings' }).click()
+  await press(page, 'Contacts')
+}
+
+const pins = (page: Page) => onTop(page).locator('.person-pin')
+
+test('guards are seen at their posts, all together and site by site', async ({ page, system }) => {
+  page.on('dialog', () => expect('a script ran').toBe(''))
+  const firm = await makeFirm(system)
+  await create(firm.ask, 'partners', 'Acme', { locationItems: [siteAt(gate, 'Gate'), siteAt(dock, markup), { locationCode: 'Store' }] })
+  await openContacts(page, firm)
+  await chooseAction(page, 'Location Dashboard')
+  await expect(onTop(page).getByText('Nobody is tracked yet.')).toBeVisible()
+  await expect(onTop(page).getByText('This server has no map. Sites and people are shown on a plain ground.')).toBeVisible()
+
+  await setGroup(firm.ask, 'guards', { tracking: 'enforced' })
+  const ravi = await hire(system, firm, 'Ravi')
+  const other = await hire(system, firm, markup)
+  await ravi(gate)
+  await other(dock, Date.now() - 20 * minute)
+  // New people come with the sites, every half minute.
+  await expect(pins(page).getByText('Ravi')).toBeVisible({ timeout: 45_000 })
+  await expect(pins(page).getByText(markup)).toBeVisible()
+  await onTop(page).getByRole('button', { name: '1 Inactive Users' }).click()
+  await expect(onTop(page).getByRole('listitem').filter({ hasText: markup })).toBeVisible()
+  await expect(onTop(page).getByLabel('Follow Ravi')).toBeHidden()
+
+  const search = onTop(page).getByRole('combobox', { name: 'Search Client Locations' })
+  for (const code of ['gat', 'stor']) {
+    await search.pressSequentially(code)
+    await onTop(page).getByRole('option').click()
+  }
+  await expect(onTop(page).getByRole('region', { name: 'Gate @ Acme' })).toBeVisible()
+  await expect(onTop(page).getByText('No area drawn yet')).toBeVisible()
+  await press(page, 'Acme - Gate')
+  await press(page, 'Acme - Store')
+  await expect(pins(page).getByText('Ravi')).toBeVisible()
+})
+
+test('a site is drawn and named once, and who may only view it moves nothing', async ({ browser, page, system }) => {
+  const firm = await makeFirm(system)
+  await create(firm.ask, 'partners', 'Acme', { locationItems: [{ locationCode: 'Dock 4', city: 'Pune' }] })
+  await openFolder(page, firm, 'Partners', 'Partners')
+  await rows(page).click()
+  await lines(page, 'locationItems').click()
+  await press(page, 'Mark where I am')
+  await field(page, 'location').getByText('Marked on the map').click()
+  await press(page, 'Draw the site')
+  expect(await readMessage(page)).toBe("You can't mark multiple locations")
+  await press(page, 'Delete the area')
+  const { x, y, width, height } = (await onTop(page).locator('.leaflet-container').boundingBox())!
+  const corners = [[0.3, 0.3], [0.7, 0.3], [0.7, 0.6], [0.3, 0.3]] as const // biome-ignore format: one ring
+  for (const [across, down] of corners) {
+    await page.mouse.click(x + width * across, y + height * down)
+    // Two quick taps would zoom.
+    await page.waitForTimeout(300)
+  }
+  await press(page, 'Enter a name Change the name')
+  await page.keyboard.type('Main gate')
+  await page.keyboard.press('Enter')
+  await press(page, 'Save')
+  await expect(field(page, 'location')).toContainText('Main gate')
+  await press(page, 'Done')
+  await press(page, 'Save')
+  const [site] = await firm.ask('/location/getClientLocations')
+  expect(site).toMatchObject({ locationCode: 'Dock 4', location: { features: [{ properties: { name: 'Main gate', auto: false } }] } })
+  expect(site.location.features[0].geometry.coordinates[0]).toHaveLength(4)
+
+  await create(firm.ask, 'employees', 'ravi', { employeeName: 'Ravi', password: firm.password, groups: ['team'] })
+  const viewer = await browser.newPage({ baseURL: system.url })
+  await openFolder(viewer, { ...firm, admin: 'ravi' }, 'Partners')
+  await tile(viewer, 'Partners').click()
+  await rows(viewer).click()
+  await lines(viewer, 'locationItems').click()
+  await expect(field(viewer, 'location').getByRole('button')).toHaveCount(1)
+  await field(viewer, 'location').getByText('Main gate').click()
+  const map = onTop(viewer).locator('.leaflet-container')
+  await expect(map.locator('path')).toBeVisible()
+  for (const spot of [50, 150, 250]) await map.click({ position: { x: spot, y: spot } })
+  await expect(map.locator('path')).toHaveCount(1)
+  await expect(onTop(viewer).getByRole('button', { name: /Save|Draw|Delete|Reset/ })).toHaveCount(0)
+  await viewer.close()
+})
+
+test('the office sees where somebody drove, and how far', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await create(firm.ask, 'partners', 'Acme', { locationItems: [siteAt(gate, 'Gate'), siteAt(dock, 'Dock 4')] })
+  await setGroup(firm.ask, 'guards', { tracking: 'enforced' })
+  const [asha, sunil] = [await hire(system, firm, 'Asha'), await hire(system, firm, 'Sunil')]
+  const start = Date.now() - 50 * minute
+  const onTheWay = (share: number): Place => [gate[0] + (dock[0] - gate[0]) * share, gate[1]]
+  for (let at = 0; at <= 40; at++) await asha(onTheWay(Math.min(1, Math.max(0, (at - 10) / 20))), start + at * minute)
+  await sunil(gate)
+
+  await openContacts(page, firm)
+  await chooseAction(page, 'User Tracking Report')
+  const legend = onTop(page).locator('.legend').getByRole('button')
+  await expect(legend).toHaveText([/Asha 8\.9 km/, /Sunil 0\.0 km/])
+  await press(page, 'Filters')
+  await pick(page, 'employeeIds', 'Asha')
+  await press(page, 'Done')
+  await press(page, 'Show Report')
+  await expect(legend).toHaveText([/Asha 8\.9 km/])
+  await expect(onTop(page).getByText('8.86 Kms')).toBeVisible()
+
+  // Half of the time is half of the way.
+  const asked = page.waitForRequest('**/location/reports')
+  await onTop(page).getByRole('slider', { name: 'To' }).press('PageDown')
+  const { start: from, end: to } = (await asked).postDataJSON()
+  expect(Date.parse(to) - Date.parse(from)).toBeLessThan(24 * 60 * minute)
+})

@@ -1,0 +1,95 @@
+/** The positions that phones send: what counts of them, and where they are kept. */
+import { timeOf } from 'core/utils/vyx-utility/date-values'
+import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { changeFormatGPSData, type LocationFix } from 'core/utils/vyx-utility/positions'
+import { businessOf, type Session } from 'server/accounts/sessions'
+import { recordIn } from 'server/body'
+import { Refusal } from 'server/refusal'
+import type { System } from 'server/system'
+import { dailyHours, isWithin } from './tracked-hours'
+
+export interface Fix {
+  time: number
+  latitude: number
+  longitude: number
+  /** Metres. */
+  accuracy: number | null
+  speed: number | null
+}
+
+interface ReceivedFix extends Fix {
+  /** The phone had a network. */
+  online: boolean
+}
+
+const mostFixes = 50_000
+const minute = 60_000
+
+/** Above it a position says little. In metres. */
+export const roughAccuracy = 100
+const usualAccuracy = 20
+export const accuracyOf = ({ accuracy }: Pick<Fix, 'accuracy'>) => accuracy ?? usualAccuracy
+export const isRough = (fix: Pick<Fix, 'accuracy'>) => accuracyOf(fix) > roughAccuracy
+/** On the map a rough position takes the place of a better one only when that is as old as this. */
+const patience = 10 * minute
+
+/** Keeps what a person's phone has recorded. Of who is not tracked, or outside of his hours, nothing is kept. */
+export async function keepFixes({ db }: System, session: Session, body: unknown): Promise<void> {
+  const { userId, timezone } = session
+  const posted = Array.isArray(body) ? body : [body]
+  if (posted.length > mostFixes) throw new Refusal(413, 'This is too much to send at once.')
+  const now = Date.now()
+  const received = posted.flatMap((each) => readFix(recordIn(each), now))
+  if (!session.tracking) return
+  const hours = dailyHours(session.tracking.hours, timezone)
+  const fixes = received.filter(({ time }) => isWithin(hours, time, timezone))
+  const latest = latestOf(fixes)
+  if (!latest) return
+  // One statement, because hundreds of phones send every half minute.
+  await db.rows(
+    `with kept as (
+       insert into applications.fixes (employee_id, owner_business_id, time, latitude, longitude, accuracy, speed)
+       select $1, $2, time, latitude, longitude, accuracy, speed
+       from jsonb_to_recordset($3::jsonb) as fix (time bigint, latitude float8, longitude float8, accuracy real, speed real)
+       on conflict do nothing
+     )
+     insert into applications.last_fixes as last (employee_id, owner_business_id, time, latitude, longitude, accuracy, online)
+     values ($1, $2, $4, $5, $6, $7, $8)
+     on conflict (owner_business_id, employee_id) do update
+     set (time, latitude, longitude, accuracy, online) =
+       (excluded.time, excluded.latitude, excluded.longitude, excluded.accuracy, excluded.online)
+     where excluded.time > last.time
+       and (coalesce(excluded.accuracy, 0) <= ${roughAccuracy} or last.accuracy > ${roughAccuracy} or excluded.time > last.time + ${patience})`,
+    [userId, businessOf(session), JSON.stringify(fixes), latest.time, latest.latitude, latest.longitude, latest.accuracy, latest.online],
+  )
+}
+
+/** Nothing where there is no position in it. Phones whose clock is ahead send times to come. */
+function readFix(posted: Record<string, unknown>, now: number): ReceivedFix[] {
+  const fix = isPlainObject(posted.coords) ? changeFormatGPSData(posted as unknown as LocationFix) : posted
+  const [latitude, longitude] = [numberIn(fix.latitude), numberIn(fix.longitude)]
+  if (latitude === null || longitude === null || Math.abs(latitude) > 90 || Math.abs(longitude) > 180) return []
+  const sent = Math.trunc(timeOf(fix.time as number))
+  const time = sent > 0 && sent < now ? sent : now
+  const { networkAvailability } = posted
+  const online = typeof networkAvailability === 'boolean' ? networkAvailability : now - time < 2 * minute
+  return [{ time, latitude, longitude, accuracy: positiveIn(fix.accuracy), speed: positiveIn(fix.speed), online }]
+}
+
+function latestOf(fixes: ReceivedFix[]): ReceivedFix | undefined {
+  const newest = (some: ReceivedFix[]) => some.reduce((last, fix) => (last && last.time >= fix.time ? last : fix), some[0])
+  const last = newest(fixes)
+  const good = newest(fixes.filter((fix) => !isRough(fix)))
+  return good && last.time - good.time <= patience ? good : last
+}
+
+function numberIn(value: unknown): number | null {
+  const number = typeof value === 'string' && value ? Number(value) : value
+  return typeof number === 'number' && Number.isFinite(number) ? number : null
+}
+
+/** Phones say -1, or nothing, where they do not know. */
+function positiveIn(value: unknown): number | null {
+  const number = numberIn(value)
+  return number !== null && number >= 0 && number < 1e9 ? number : null
+}

@@ -1,0 +1,154 @@
+/** The ways of the past: today's position by position, those of earlier days packed into a row for each person and day. */
+import { timezoneToOffset } from 'core/utils/vyx-utility/business-time'
+import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
+import { grouped } from 'core/utils/vyx-utility/grouped'
+import type { Db } from 'server/db'
+import type { System } from 'server/system'
+import type { Firm } from 'server/txns/firm'
+import type { Fix } from './fixes'
+import { packFixes, unpackFixes } from './packed-fixes'
+import { type ClientLocation, sitesOf } from './sites'
+import { createSiteFinder, type SiteFinder, type Track, trackOf } from './track'
+
+export interface TrackWindow {
+  /** Milliseconds since the epoch; the end does not belong to it. */
+  from: number
+  to: number
+  /** Without them: everybody. */
+  employeeIds?: number[]
+}
+
+export interface PersonTrack extends Track {
+  employeeId: number
+  /** Every position, in order. */
+  fixes: Fix[]
+}
+
+/** Kilometres, driving time and visits, without the positions. */
+export type TrackSums = Pick<PersonTrack, 'employeeId' | 'kms' | 'drivingTime' | 'stays'>
+
+/** Where people were in that time. Who sent no position is not there. */
+export async function tracksOf(firm: Firm, window: TrackWindow): Promise<PersonTrack[]> {
+  const siteAt = createSiteFinder(await sitesOf(firm))
+  return [...(await fixesOf(firm, window))].map(([employeeId, fixes]) => ({ employeeId, fixes, ...trackOf(fixes, siteAt) }))
+}
+
+/** How many positions `tracksOf` would read, by person. */
+export async function countFixes(firm: Firm, window: TrackWindow): Promise<Map<number, number>> {
+  const rows = await Promise.all([
+    firm.db.rows<Counted>(
+      `select ${person}, count(*) as count from applications.fixes where ${looseOnes} group by 1`,
+      looseValues(firm, window),
+    ),
+    firm.db.rows<Counted>(
+      `select ${person}, sum(count) as count from applications.tracks where ${packedOnes} group by 1`,
+      packedValues(firm, window),
+    ),
+  ])
+  const counts = new Map<number, number>()
+  for (const { employeeId, count } of rows.flat()) counts.set(employeeId, (counts.get(employeeId) ?? 0) + count)
+  return counts
+}
+
+interface Counted {
+  employeeId: number
+  count: number
+}
+
+/** The sums of one business day. What was packed needs no unpacking. */
+export async function daySumsOf(firm: Firm, day: TrackWindow): Promise<TrackSums[]> {
+  const loose = await firm.db.rows<Counted>(`select distinct ${person} from applications.fixes where ${looseOnes}`, looseValues(firm, day))
+  const employeeIds = loose.map(({ employeeId }) => employeeId)
+  const packed = await firm.db.rows<TrackSums>(
+    `select ${person}, kms, driving_time as "drivingTime", stays from applications.tracks where ${packedOnes}`,
+    packedValues(firm, day),
+  )
+  const computed = employeeIds.length ? await tracksOf(firm, { ...day, employeeIds }) : []
+  return [...computed, ...packed.filter(({ employeeId }) => !employeeIds.includes(employeeId))]
+}
+
+const person = 'employee_id as "employeeId"'
+const ofPeople = 'owner_business_id = $1 and ($2::bigint[] is null or employee_id = any($2))'
+const looseOnes = `${ofPeople} and time >= $3 and time < $4`
+const packedOnes = `${ofPeople} and day between $3 and $4`
+
+const looseValues = ({ businessRow }: Firm, { from, to, employeeIds }: TrackWindow) => [businessRow.id, employeeIds ?? null, from, to]
+
+function packedValues({ businessRow, timezone }: Firm, { from, to, employeeIds }: TrackWindow) {
+  return [businessRow.id, employeeIds ?? null, dayOf(from, timezone), dayOf(to - 1, timezone)]
+}
+
+async function fixesOf(firm: Firm, window: TrackWindow): Promise<Map<number, Fix[]>> {
+  const loose = await firm.db.rows<Fix & { employeeId: number }>(
+    `select ${person}, ${fixColumns} from applications.fixes where ${looseOnes} order by employee_id, time`,
+    looseValues(firm, window),
+  )
+  const packed = await firm.db.rows<{ employeeId: number; fixes: string }>(
+    `select ${person}, encode(fixes, 'base64') as fixes from applications.tracks where ${packedOnes} order by employee_id, day`,
+    packedValues(firm, window),
+  )
+  const found = new Map<number, Fix[]>()
+  for (const { employeeId, fixes } of packed) {
+    const inside = unpackFixes(Buffer.from(fixes, 'base64')).filter(({ time }) => time >= window.from && time < window.to)
+    if (inside.length) found.set(employeeId, [...(found.get(employeeId) ?? []), ...inside])
+  }
+  for (const [employeeId, fixes] of grouped(loose, (fix) => fix.employeeId)) {
+    const own = fixes.map(({ employeeId: _person, ...fix }) => fix)
+    found.set(employeeId, inOrder([...(found.get(employeeId) ?? []), ...own]))
+  }
+  return found
+}
+
+const fixColumns = 'time, latitude, longitude, accuracy, speed'
+
+/** By their times, each once. */
+function inOrder(fixes: Fix[]): Fix[] {
+  const sorted = fixes.sort((one, other) => one.time - other.time)
+  return sorted.filter(({ time }, index) => time !== sorted[index - 1]?.time)
+}
+
+/** Packs what lies before today, business by business. Runs every hour. */
+export async function packTracks(system: System) {
+  const businesses = await system.db.rows<{ id: number; timezone: string }>(
+    'select id, timezone from directory.businesses where id in (select distinct owner_business_id from applications.fixes)',
+  )
+  for (const { id, timezone } of businesses) {
+    const days = await system.db.rows<{ employeeId: number; day: number }>(
+      `select distinct employee_id as "employeeId", floor((time - $2) / ${oneDayInMS}.0)::integer as day
+       from applications.fixes where owner_business_id = $1 and time < $3`,
+      [id, startOf(0, timezone), startOf(dayOf(Date.now(), timezone), timezone)],
+    )
+    if (!days.length) continue
+    const sites: ClientLocation[] = await system.inFirm(id, (firm) => sitesOf(firm), { createdBy: 0 })
+    const siteAt = createSiteFinder(sites)
+    for (const { employeeId, day } of days) {
+      await system.db.transaction((db) => packDay(db, { businessId: id, employeeId, day, start: startOf(day, timezone) }, siteAt))
+    }
+  }
+}
+
+async function packDay(db: Db, of: { businessId: number; employeeId: number; day: number; start: number }, siteAt: SiteFinder) {
+  const { businessId, employeeId, day, start } = of
+  const [known] = await db.rows<{ fixes: string }>(
+    `select encode(fixes, 'base64') as fixes from applications.tracks where employee_id = $1 and day = $2 for update`,
+    [employeeId, day],
+  )
+  const loose = await db.rows<Fix>(
+    `delete from applications.fixes where employee_id = $1 and time >= $2 and time < $3 returning ${fixColumns}`,
+    [employeeId, start, start + oneDayInMS],
+  )
+  const fixes = inOrder([...(known ? unpackFixes(Buffer.from(known.fixes, 'base64')) : []), ...loose])
+  if (!fixes.length) return
+  const { kms, drivingTime, stays } = trackOf(fixes, siteAt)
+  await db.rows(
+    `insert into applications.tracks (employee_id, day, owner_business_id, fixes, count, kms, driving_time, stays)
+     values ($1, $2, $3, decode($4, 'base64'), $5, $6, $7, $8)
+     on conflict (employee_id, day) do update set (fixes, count, kms, driving_time, stays) =
+       (excluded.fixes, excluded.count, excluded.kms, excluded.driving_time, excluded.stays)`,
+    [employeeId, day, businessId, packFixes(fixes).toString('base64'), fixes.length, kms, drivingTime, JSON.stringify(stays)],
+  )
+}
+
+/** Business days since 1970. */
+const dayOf = (time: number, timezone: string) => Math.floor((time - startOf(0, timezone)) / oneDayInMS)
+const startOf = (day: number, timezone: string) => day * oneDayInMS + timezoneToOffset(timezone, 0) * 60_000
