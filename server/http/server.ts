@@ -14,7 +14,6 @@ import { exportRoutes } from './exports'
 import { fileRoutes } from './files'
 import { healthRoutes } from './health'
 import { readJsonBodies } from './json-body'
-import { laterRoutes } from './later'
 import { locationRoutes } from './location'
 import { mediaRoutes } from './media'
 import { allowPhoneApp, pagePolicy } from './page-policy'
@@ -28,6 +27,7 @@ import { settingsRoutes } from './settings'
 import { shareRecords } from './shared-answers'
 import { signInRoutes } from './sign-in'
 import { signUpRoutes } from './sign-up'
+import { statisticsRoutes } from './statistics'
 import { systemTableRoutes } from './system-tables'
 import { txnRoutes } from './txns'
 import { uploadRoutes } from './uploads'
@@ -54,7 +54,7 @@ const signedInFamilies: RouteFamily[] = [
   settingsRoutes,
   systemTableRoutes,
   returnRoutes,
-  laterRoutes,
+  statisticsRoutes,
 ]
 
 const megabyte = 1024 * 1024

@@ -49,6 +49,15 @@ it('follows what is chosen', () => {
   expect(form({ form: 'map' }).byId.type.type).toBe('hidden')
 })
 
+it('follows a form, which holds the chosen options whole', () => {
+  const chosen = (value: string) => ({ value, text: value }) as unknown as string
+  const enum1 = { id: 'hours', label: 'Hours' } as unknown as string
+  const values: ReportValues = { numerics: { hours: true }, enum1, form: chosen('graph'), type: chosen('column') }
+  expect(form(values).byId.stacked).toMatchObject({ type: 'switch', readonlyExpr: 'false' })
+  expect(values).toMatchObject({ labelEnum1: 'Analyze By Hours', form: { value: 'graph' } })
+  expect(form({ aggBy: { route: chosen('visits') } }, 'employees').choices('enum2')).toEqual(['partners'])
+})
+
 it('reports on employees by their routes, and on stays by partner', () => {
   expect(ids(form({}, 'employees').aggregations)).toEqual(['route'])
   expect(form({ aggBy: { route: 'distanceInKms' } }, 'employees').choices('enum2')).toEqual([])

@@ -3,6 +3,7 @@
  * over time, analysed by up to two others.
  */
 import type { FieldDef, QueryFn } from 'core/lib/vyx-doctypes'
+import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { field, hidden, mapRoute, picker, select, sheet, toggle } from '../resources/field-builders'
 
 /** What the form edits. It writes `title` and the two captions itself. */
@@ -91,7 +92,8 @@ export function reportOnFields(): FieldDef[] {
 export const reportConfigFields: QueryFn<FieldDef[]> =
   () =>
   (inputs, { numericsData } = {}) => {
-    const values = (inputs.values ?? {}) as ReportValues
+    const given = (inputs.values ?? {}) as ReportValues
+    const values = withKeys(given)
     const choices = (numericsData ?? []) as FieldDef[]
     const isEmployees = inputs.doctypeId === 'employees'
     const isGraph = values.form === 'graph'
@@ -103,7 +105,7 @@ export const reportConfigFields: QueryFn<FieldDef[]> =
     const numerics = field('checkboxgroup', 'numerics', 'Report On', { data: choices, ...byId })
     const enum1Def = select('enum1', firstCaption, first, byId)
     const enum2Def = select('enum2', secondCaption, second, byId)
-    updateReportConfig(values, { numerics, enum1Def, enum2Def })
+    Object.assign(given, reportTexts(values, { numerics, enum1Def, enum2Def }))
 
     return [
       choose('y', 'Report Type', reportTypes),
@@ -121,14 +123,23 @@ export const reportConfigFields: QueryFn<FieldDef[]> =
     ]
   }
 
-/** Writes the report's title and the captions of what it is analysed by into `values`. */
-function updateReportConfig(values: ReportValues, { numerics, enum1Def, enum2Def }: ReportConfigParts): void {
+/** A form holds the chosen options whole. */
+function withKeys({ aggBy, ...values }: ReportValues): ReportValues {
+  const keyOf = (value: unknown) => (isPlainObject(value) ? (value.id ?? value.value) : value)
+  const keysIn = (record: object) => Object.entries(record).map(([id, value]) => [id, id === 'numerics' ? value : keyOf(value)])
+  return { ...Object.fromEntries(keysIn(values)), aggBy: aggBy && Object.fromEntries(keysIn(aggBy)) }
+}
+
+/** The report's title, and the captions of what it is analysed by. */
+function reportTexts(values: ReportValues, { numerics, enum1Def, enum2Def }: ReportConfigParts): ReportValues {
   const labels = labelsById(numerics.data)
   const caption = (choice: FieldDef, id?: string | null) => `${choice.label} ${labelsById(choice.source?.data).get(id) ?? ''}`
   const chosen = chosenNumerics(values).map((id) => labels.get(id) ?? '')
-  values.title = `Report on: ${chosen.join(', ')}`
-  values.labelEnum1 = caption(enum1Def, values.enum1)
-  values.labelEnum2 = caption(enum2Def, values.enum2)
+  return {
+    title: `Report on: ${chosen.join(', ')}`,
+    labelEnum1: caption(enum1Def, values.enum1),
+    labelEnum2: caption(enum2Def, values.enum2),
+  }
 }
 
 function chosenNumerics({ numerics }: ReportValues): string[] {

@@ -42,10 +42,17 @@ export function reportFields(vyxDoctypes: VyxDoctypes): QueryFn<FieldDef[]> {
 function analysisControl(analysis: Analysis, ownField: (fieldId: string) => FieldDef): FieldDef {
   const { fieldId, placeholder, displayOrder, pickedFolders } = analysis
   const offered = reportOnFields().find(({ id }) => id === fieldId)
-  if (!fieldId || !offered) return { id: placeholder, type: 'hidden' }
+  if (!fieldId) return { id: placeholder, type: 'hidden' }
+  if (!offered) return ownPicker(ownField(fieldId), displayOrder) ?? { id: placeholder, type: 'hidden' }
   const control = { ...offered, ...screenKeys[fieldId] }
   if (pickedFolders.includes(control.doctypeId ?? '')) return { ...control, displayOrder }
   return { ...ownField(fieldId), label: control.label, path: '', displayOrder, notnull: false }
+}
+
+/** Records that a field of the folder names: any number of them can be chosen. */
+function ownPicker(field: FieldDef | undefined, displayOrder: number): FieldDef | undefined {
+  if (field?.type !== 'docpicker') return undefined
+  return { ...field, path: '', displayOrder, notnull: false, readonly: false, allowMultipleSelection: true }
 }
 
 function tellScreen(callbacks: Record<string, unknown> | null | undefined, name: string, changed: unknown) {

@@ -27,7 +27,9 @@ export function createAddressbookDoctype(vyxDoctypes: VyxDoctypes): DoctypeModul
     queries: {
       ...folderKind(vyxDoctypes, kind),
       ...fields,
-      reportConfigFields: (args) => (inputs) => reportConfigFields(args)(inputs, { numericsData: numerics(args)(inputs) }),
+      // Contacts are reported on by the ways of the team, as employees are.
+      reportConfigFields: (args) => (inputs) =>
+        reportConfigFields(args)({ ...inputs, doctypeId: 'employees' }, { numericsData: numerics(args)(inputs) }),
       reportFields: reportFields(vyxDoctypes),
       ...kindTxns(vyxDoctypes, kind, ['txnPostHandler']),
       appMenu: addressbookMenu(vyxDoctypes),

@@ -3,7 +3,9 @@ import type { AppMenuEntry, DoctypeArgs, QueryFn, QueryInputs, VyxDoctypes } fro
 import { currentFolderRow, folderMenu } from '../../components/kind/folder-kind'
 import { savedViews } from '../../components/resources/saved-filters'
 import { enumReports, type SavedReport } from '../../components/resources/saved-reports'
+import { readSettings } from '../../components/settings'
 import { checkPermissionGroups, txnRun } from '../../components/txns/txn-run'
+import type { ReportConfigValues } from '../folders/starter-folders/starter-folder'
 import { trackingTxns } from './tracking-txns'
 
 type CheckTxn = (txnId: string) => boolean
@@ -18,7 +20,12 @@ export function trackingMenu(vyxDoctypes: VyxDoctypes): QueryFn<AppMenuEntry[]> 
     const checkTxn = txnRun(vyxDoctypes).checkTxnFn(args)(inputs, { atxns: trackingTxns })
     const ofOwnBusiness = args.shared
       ? []
-      : [...savedViews(args, inputs, 'tracking-list.html'), ...reports(args, inputs), ...gpsReports(vyxDoctypes, args, inputs)]
+      : [
+          ...savedViews(args, inputs, 'tracking-list.html'),
+          ...reports(args, inputs),
+          ...charts(args, inputs, checkTxn),
+          ...gpsReports(vyxDoctypes, args, inputs),
+        ]
     const entries = [
       ...txnEntries(args, inputs, checkTxn),
       { name: 'Filter', path: 'tracking-list-filters.html', check: true },
@@ -76,6 +83,17 @@ function reports(args: DoctypeArgs, { doctypeId }: QueryInputs): AppMenuEntry[] 
     },
     { name: 'GSTR 1', path: 'gst-report-filter.html', params: { doctypeId, reportType: 'gstr1' }, check: isOne('invoices') },
   ]
+}
+
+/** Charts that came with the folder. */
+function charts(args: DoctypeArgs, { doctypeId }: QueryInputs, checkTxn: CheckTxn): AppMenuEntry[] {
+  const found = readSettings<ReportConfigValues[]>(args, 'resources', 'chart')[doctypeId] ?? []
+  return found.map((reportParams) => ({
+    name: String(reportParams.report?.title ?? ''),
+    path: 'report.html',
+    params: { reportParams },
+    check: checkTxn('list'),
+  }))
 }
 
 const gpsReportNames = {

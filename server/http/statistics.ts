@@ -1,0 +1,21 @@
+import type { FastifyInstance, FastifyReply } from 'fastify'
+import { daySumsOf, tracksOf } from 'server/location'
+import { folderChart, travelChart } from 'server/reports/statistics'
+import type { System } from 'server/system'
+
+/** The numbers of charts. */
+export function statisticsRoutes(server: FastifyInstance, system: System) {
+  server.post('/reports/docs', ({ session, body }, reply) => folderChart(system, session, body, askerOf(reply)))
+  for (const path of ['/reports/gps', '/reports/addressbook']) {
+    server.post(path, ({ session, body }, reply) =>
+      travelChart(system, session, body, { tracks: { tracksOf, daySumsOf }, asker: askerOf(reply) }),
+    )
+  }
+}
+
+/** Aborted as soon as nobody waits for the answer. */
+function askerOf({ raw }: FastifyReply): AbortSignal {
+  const leaving = new AbortController()
+  raw.once('close', () => leaving.abort())
+  return leaving.signal
+}

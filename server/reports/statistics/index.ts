@@ -1,0 +1,79 @@
+/** Charts: what people did, in parts of time. */
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { businessOf, type Session } from 'server/accounts/sessions'
+import { idIn, recordIn } from 'server/body'
+import { toInstant } from 'server/records/dates'
+import { openFolder } from 'server/records/folder'
+import { mayOnAll } from 'server/records/rights'
+import { Refusal, unreadable } from 'server/refusal'
+import type { System } from 'server/system'
+import type { Firm } from 'server/txns/firm'
+import { attendanceSeries, type CountedDays, keepSheetsOf } from './attendance'
+import { type Period, periodsOf } from './periods'
+import { type Chart, chartOf, type Series } from './series'
+import { type Tracks, travelMeasures, travelSeries } from './travel'
+
+export type { Tracks } from './travel'
+
+type Values = Record<string, unknown>
+
+/** Over the records of a folder. Attendance counts its days, for its records are the exceptions. */
+export async function folderChart(system: System, session: Session, body: unknown, asker: AbortSignal): Promise<Chart> {
+  const { report, chart, control } = settingsIn(body)
+  const folder = await openFolder(system, session, control.doctypeId, control.targetBusinessId)
+  if (folder.args.shared || !mayOnAll(system.doctypes, folder.args, folder.id, 'list'))
+    throw new Refusal(403, `You may not see ${folder.label}.`)
+  const counted = countedDays[String(chart.attendanceType)]
+  if (folder.id !== 'attendance' || report.enum1 !== 'employeeId' || !counted) throw new Refusal(422, 'This folder has no such chart.')
+  const periods = periodsIn(chart, session)
+  const author = { businessId: businessOf(session), createdBy: session.userId, asker }
+  await keepSheetsOf(system, author, periods, session.timezone)
+  const series = await system.inFirm(author.businessId, (firm) => attendanceSeries(firm, periods, counted), author)
+  return chartOf(periods, series, pickedIn(chart, 'employeeId'))
+}
+
+const countedDays: Record<string, CountedDays | undefined> = { P: 'P', absent: 'absent' }
+
+/** Of the ways of people, for whoever may see where they were. */
+export async function travelChart(
+  system: System,
+  session: Session,
+  body: unknown,
+  { tracks, asker }: { tracks: Tracks; asker: AbortSignal },
+): Promise<Chart> {
+  if (!['admin', 'sales-manager'].some((group) => session.env.groups?.includes(group))) {
+    throw new Refusal(403, 'You may not see where people are.')
+  }
+  const { report, chart } = settingsIn(body)
+  const measure = travelMeasures.find((each) => each === vyxUtility.getObjectValueByKey(report, 'aggBy.route'))
+  if (!measure) throw new Refusal(422, 'Invalid report configuration. Hint: aggregate operator missing')
+  const periods = periodsIn(chart, session)
+  const employeeIds = pickedIn(chart, 'employees.id')
+  const question = { asker, measure, employeeIds, customerIds: pickedIn(chart, 'partners') }
+  const work = (firm: Firm) => travelSeries(tracks, firm, periods, question)
+  const series = await system.inFirm(businessOf(session), work, { createdBy: session.userId })
+  return chartOf(periods, report.enum1 ? series : [sumOf(series, periods)], employeeIds)
+}
+
+const sumOf = (all: Series[], periods: Period[]): Series => ({
+  ...{ id: 'route', name: 'GPS Route' },
+  values: periods.map((_, part) => all.reduce((sum, { values }) => sum + values[part], 0)),
+})
+
+function settingsIn(body: unknown): { report: Values; chart: Values; control: Values } {
+  const { report, chart, control } = recordIn(body)
+  return { report: recordIn(report), chart: recordIn(chart), control: recordIn(control) }
+}
+
+function periodsIn({ range, _start, _end }: Values, { timezone }: Session): Period[] {
+  const [from, to] = [_start, _end].map((time) => Date.parse(toInstant(time, timezone) ?? ''))
+  return periodsOf(range, { from, to }, timezone)
+}
+
+/** Ids, or the records that were picked. */
+function pickedIn(chart: Values, path: string): number[] {
+  const picked = vyxUtility.getObjectValueByKey(chart, path) ?? []
+  if (!Array.isArray(picked)) throw unreadable()
+  return picked.flatMap((each) => idIn(isPlainObject(each) ? each.id : each) ?? [])
+}
