@@ -92,6 +92,8 @@ test('code that has not come yet shows that it is coming, and after an outage it
 })
 
 test('after a while on the first screen every page opens without the network', async ({ page, system }) => {
+  // The browser notes 250 files, and the app has more.
+  await page.addInitScript(() => performance.setResourceTimingBufferSize(2000))
   await openFolder(page, await makeFirm(system), 'Attendance')
   await page.waitForFunction(() => {
     const loaded = performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname)

@@ -162,7 +162,7 @@ test('a folder is switched on with its module, and off again', async ({ page, sy
   await tile(page, 'Orders').click()
   await onTop(page).locator('#orders').click()
   await create(firm.ask, 'orders', 'Boots')
-  await expect(onTop(page).getByRole('button', { name: 'New Orders' })).toBeVisible()
+  await expect(onTop(page).getByRole('button', { name: 'New Orders' }).first()).toBeVisible()
 
   await goHome(page)
   await openSettings(page, 'Module Settings')
