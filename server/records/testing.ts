@@ -44,9 +44,9 @@ export async function store({ system }: TestServer, businessId: number, type: st
   const stored = await system.db.rows<{ id: number }>(
     `insert into applications.docs (id, owner_business_id, type, name, txn_date, created_by, attributes)
      select nextval('applications.ids'), $1, $2, name, coalesce("txnDate", now()), "createdBy",
-       record.attributes || jsonb_strip_nulls(jsonb_build_object('partnerBusinessId', business.id))
+       attributes || jsonb_strip_nulls(jsonb_build_object('partnerBusinessId',
+         (select b.id from directory.businesses b where lower(b.handle) = lower(record.attributes #>> '{customFields,bxhandle}'))))
      from jsonb_to_recordset($3::jsonb) as record (name text, "txnDate" timestamptz, "createdBy" bigint, attributes jsonb)
-     left join directory.businesses business on lower(business.handle) = lower(record.attributes #>> '{customFields,bxhandle}')
      returning id`,
     [businessId, type, JSON.stringify(rows)],
   )
