@@ -1,7 +1,4 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
-import { deleteObjectByPath, getObjectValueByKey } from 'core/utils/vyx-utility/record-paths'
-import { fieldPath } from 'core/utils/vyx-utility/records'
-import { parse } from 'expressions/parse'
 import { withPickedIds } from './picked-ids'
 
 /** What a list was asked to show: values at the paths of the folder's filter fields, with the order and look of its rows. */
@@ -24,28 +21,6 @@ export function filterConditions(fields: FieldDef[], values: FilterValues): Reco
   const conditions = withPickedIds(fields, values)
   for (const key of lookKeys) delete conditions[key]
   return (withoutEmpty(conditions) as Record<string, unknown>) ?? {}
-}
-
-/** Takes out what no list can be asked for. A saved view that holds such values would close the folder. */
-export function dropUnusable(fields: FieldDef[], values: FilterValues) {
-  const numbers = fields.filter(({ type }) => type === 'number').map(fieldPath)
-  for (const path of numbers) if (!isNumeric(getObjectValueByKey(values, path))) deleteObjectByPath(values, path)
-  if (!isReadable(values.brixel)) delete values.brixel
-  // The field may have been deleted since the view was saved.
-  const order = (values.orderBy as { value?: unknown } | undefined)?.value ?? values.orderBy
-  if (order && !fields.some((field) => [field.id, fieldPath(field)].includes(order as string))) delete values.orderBy
-}
-
-/** One number or several, also as picked records. */
-const isNumeric = (value: unknown) =>
-  [value].flat().every((each) => Number.isFinite(Number((each as { id?: unknown } | null)?.id ?? each ?? 0)))
-
-function isReadable(condition: unknown): boolean {
-  try {
-    return Boolean(parse(String(condition ?? '')))
-  } catch {
-    return false
-  }
 }
 
 /** False is a choice: a switch can ask for "no". */

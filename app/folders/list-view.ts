@@ -1,4 +1,4 @@
-import { dropUnusable, type FilterValues, filterConditions } from 'app/data/filter-values'
+import { type FilterValues, filterConditions } from 'app/data/filter-values'
 import type { Folder, ListTab } from 'app/data/folder-service'
 import { withPickedIds } from 'app/data/picked-ids'
 import { getPreviewTemplate, isReadable } from 'app/lists/row-preview'
@@ -8,6 +8,7 @@ import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { reactive, ref, shallowRef, toRaw } from 'vue'
 import { namePicked, narrowings } from './narrowing'
+import { dropUnusable } from './usable-view'
 
 /** With what a folder's list is opened. */
 export interface ListOptions {
