@@ -1,12 +1,15 @@
 import { readdirSync } from 'node:fs'
-import { basename } from 'node:path'
+import { readFile, writeFile } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { promisify } from 'node:util'
+import { brotliCompress } from 'node:zlib'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig, type Plugin } from 'vite'
 
 /** The app: served by the server in production, by Vite with a proxy while developing. */
 export default defineConfig({
   root: 'app',
-  plugins: [vue(), oneNameOnePage(), codeAhead()],
+  plugins: [vue(), oneNameOnePage(), codeAhead(), compressed()],
   resolve: { tsconfigPaths: true },
   build: {
     outDir: '../dist/app',
@@ -70,6 +73,18 @@ function codeAhead(): Plugin {
         const children = JSON.stringify([...names].map((name) => `/${name}`))
         return [{ tag: 'script', attrs: { type: 'application/json', id: 'code-ahead' }, children, injectTo: 'body' }]
       },
+    },
+  }
+}
+
+/** Lays a compressed copy beside each file. The server sends it as it is, smaller than what it could make in passing. */
+function compressed(): Plugin {
+  const compress = promisify(brotliCompress)
+  return {
+    name: 'compressed',
+    async writeBundle({ dir = '' }, bundle) {
+      const texts = Object.keys(bundle).filter((name) => /\.(js|css|html|svg)$/.test(name))
+      await Promise.all(texts.map(async (name) => writeFile(join(dir, `${name}.br`), await compress(await readFile(join(dir, name))))))
     },
   }
 }

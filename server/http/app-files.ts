@@ -7,6 +7,7 @@ export async function appFiles(server: FastifyInstance) {
   await server.register(serveFiles, {
     root: join(process.cwd(), 'dist', 'app'),
     cacheControl: false,
+    preCompressed: true,
     setHeaders: (response, path) => {
       response.setHeader('cache-control', path.includes('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache')
     },
