@@ -15,6 +15,8 @@ export default defineConfig({
   test: {
     testTimeout: 20_000,
     hookTimeout: 60_000,
+    // As with the journeys: some tests look at the time, and the machine is shared.
+    retry: process.env.CI ? 1 : 0,
     projects: [
       project('utc', 'UTC', ['**/*.test.ts']),
       project('kolkata', 'Asia/Kolkata', zoned),

@@ -8,8 +8,12 @@ interface TryLimit {
   fromLast?: boolean
 }
 
-/** An end that lies further away than the limit allows was written by a clock that ran ahead, and does not count. */
-const isOpen = (attempt: string, seconds: string) => `${attempt}.expires_at between now() and now() + make_interval(secs => ${seconds})`
+/**
+ * An end that lies further away than the limit allows was written by a clock that ran ahead, and does not count. A minute more
+ * is no such clock: tries at the same moment see each other's ends, and each has a "now" of its own.
+ */
+const isOpen = (attempt: string, seconds: string) =>
+  `${attempt}.expires_at between now() and now() + make_interval(secs => ${seconds} + 60)`
 
 /** Counts a try under a name, whichever server it reaches. False when too many were made. */
 export async function countTry(db: Db, name: string, { tries, seconds, fromLast = false }: TryLimit): Promise<boolean> {

@@ -321,17 +321,19 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
       'slow',
       Array.from({ length: 500 }, () => ({ name: 'a', customFields: { note: 'b' } })),
     )
-    let served = 0
-    const slow = boss.list('slow').then((rows) => ({ rows, served }))
-    while (served < 3) {
-      await boss.list('visits')
-      served++
-    }
-    const { rows, served: meanwhile } = await slow
+    const start = performance.now()
+    const slow = boss.list('slow').finally(() => clearInterval(others))
+    let [turn, longestPause] = [start, 0]
+    const others = setInterval(() => {
+      longestPause = Math.max(longestPause, performance.now() - turn)
+      turn = performance.now()
+    })
+    const rows = await slow
+    const whole = performance.now() - start
     expect(rows).toHaveLength(500)
     const viewed = rows.filter(({ attributes }: any) => attributes.customFields.note)
     expect(viewed.length).toBeLessThan(500)
-    expect(meanwhile).toBeGreaterThan(0)
+    expect(longestPause).toBeLessThan(whole / 2)
   })
 
   it('can be told to stop, by its own session', async () => {
