@@ -1,25 +1,7 @@
 import type { Services } from 'app/services'
-import type { Point } from 'core/utils/vyx-utility/positions'
+import type { ClientLocation, MapArea } from 'core/utils/vyx-utility/positions'
 
-/** A named area as its fields hold it, with one polygon. */
-export interface MapArea {
-  type?: 'FeatureCollection'
-  features?: {
-    type?: 'Feature'
-    properties?: { name?: string; auto?: boolean; [key: string]: unknown } | null
-    geometry?: { type?: 'Polygon'; coordinates?: Point[][] }
-  }[]
-}
-
-/** A customer's site as the server tells of it. */
-export interface ClientLocation {
-  uid: string
-  partnerId: number
-  partnerName: string
-  locationCode: string
-  /** None where nobody has drawn an area. */
-  location: MapArea | null
-}
+export type { ClientLocation, MapArea }
 
 export interface Site extends ClientLocation {
   /** The head office has the name of its customer. */

@@ -1,20 +1,8 @@
 import { vyxUtility } from 'core/utils/vyx-utility'
+import type { ClientLocation, MapArea } from 'core/utils/vyx-utility/positions'
 import { type Firm, rule } from 'server/txns/firm'
 
-/** The area of a site as maps draw it; the first ring of its first feature is the boundary. */
-interface MapArea {
-  features?: { properties?: { auto?: boolean }; geometry?: { coordinates?: [longitude: number, latitude: number][][] } }[]
-}
-
-/** A site of a customer, as maps know it. */
-export interface ClientLocation {
-  uid: string
-  partnerId: number
-  partnerName: string
-  locationCode: string
-  /** None where nobody has drawn an area. */
-  location: MapArea | null
-}
+export type { ClientLocation }
 
 /** All sites of all partners, or of some. */
 export async function sitesOf(firm: Firm, partnerIds?: number[]): Promise<ClientLocation[]> {

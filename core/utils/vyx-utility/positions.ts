@@ -4,6 +4,27 @@ import { isPresent, readMember } from './members'
 
 export type Point = [longitude: number, latitude: number]
 
+/** An area as its fields hold it, with one polygon. The first ring of its first feature is the boundary. */
+export interface MapArea {
+  type?: 'FeatureCollection'
+  features?: {
+    type?: 'Feature'
+    /** `auto`: the search for places found it, nobody drew it. */
+    properties?: { name?: string; auto?: boolean; [key: string]: unknown } | null
+    geometry?: { type?: 'Polygon'; coordinates?: Point[][] }
+  }[]
+}
+
+/** A site of a customer, as maps know it. */
+export interface ClientLocation {
+  uid: string
+  partnerId: number
+  partnerName: string
+  locationCode: string
+  /** None where nobody has drawn an area. */
+  location: MapArea | null
+}
+
 /** A fix as the phone's location plugin delivers it. */
 export interface LocationFix {
   timestamp: DateLike
