@@ -14,7 +14,6 @@ export interface AppEvents {
   /** The server has answered some changes of the queue. The lists follow right afterwards. */
   changesAnswered: { txnQueue: QueuedTxn[]; rows: (Row | null)[] }
   vyxNetworkStatusChanged: unknown
-  vyxDeepLinkReceived: Record<string, never>
   vyxPushNotificationReceived: Record<string, unknown>
   /** A virtual list has built its rows: for the first time, again, or after a scroll. */
   'vscroll-init': ListView

@@ -11,6 +11,8 @@ export interface Http {
   post<Reply>(route: string, body?: unknown, options?: RequestOptions): Promise<Reply>
   /** The same for a long list. Its elements are handed on while the server still works. */
   postStreamed(route: string, body: unknown, options: StreamOptions): Promise<void>
+  /** A stored file, where the page cannot fetch it by its address: on a phone that carries no session. */
+  getFile(route: string): Promise<Blob>
   /** Sends files, with the session and the failures of `post`. */
   upload<Reply>(route: string, form: FormData, options?: UploadOptions): Promise<Reply>
 }
@@ -67,10 +69,18 @@ export function createHttp({ config, device, events, localStore }: Services): Ht
       // What is left of a whole list is nothing, of a broken one something that cannot be read.
       await post(route, body, { signal }, async ({ body: list }) => (list && (await readList(list, onElement)) ? '' : '['))
     },
+    async getFile(route) {
+      const address = addressOf(route)
+      let content = new Blob()
+      await request(address, { headers: withoutType(headersFor(address)) }, { timeout: readTimeout }, async (reply) => {
+        content = await reply.blob()
+        return ''
+      })
+      return content
+    },
     async upload(route, form, options) {
       const address = addressOf(route)
-      const { 'content-type': _ofForm, ...headers } = headersFor(address)
-      const sent = sendForm(address, form, headers, options).catch(() => {
+      const sent = sendForm(address, form, withoutType(headersFor(address)), options).catch(() => {
         throw noAnswer(options?.signal?.aborted)
       })
       return take(address, await sent)
@@ -120,6 +130,8 @@ export function createHttp({ config, device, events, localStore }: Services): Ht
     if (wasSignedIn) events.broadcast('sessionEnded', {})
   }
 }
+
+const withoutType = ({ 'content-type': _type, ...headers }: Record<string, string>) => headers
 
 /** How the text of a good answer is read. */
 type ReadText = (reply: Response) => Promise<string>

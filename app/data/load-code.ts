@@ -2,8 +2,9 @@
 const freshTime = 5000
 const patience = 10_000
 
-/** True once the code of all pages lies in the browser. */
+/** True once the code of all pages lies in the browser. On a phone it lies beside the app. */
 let isAtHand = false
+export const codeIsAtHand = () => void (isAtHand = true)
 /** What has come, by the function that loads it. */
 const loaded = new WeakMap<() => Promise<unknown>, unknown>()
 

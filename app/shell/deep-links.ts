@@ -19,7 +19,7 @@ const targets: [pathEnd: string, target: Target][] = [
   ['map-report', { address: 'team-route-report.html', audience: 'signedIn', options: readPayload }],
 ]
 
-/** What a link means; nothing for an unknown path or a damaged payload. */
+/** What a link means; nothing for an unknown path, a damaged payload or a page that this build does not have. */
 export function readDeepLink(path: string, payload: string): DeepLink | undefined {
   const target = targets.find(([pathEnd]) => path.endsWith(pathEnd))?.[1]
   if (!target) return undefined
@@ -30,12 +30,20 @@ export function readDeepLink(path: string, payload: string): DeepLink | undefine
   }
 }
 
+/** What an address of the app means that a phone was asked to open. */
+export function readAddress(url: string): DeepLink | undefined {
+  const { pathname, search } = new URL(url)
+  return readLocation(pathname, search)
+}
+
 /** The link by which the browser came here. The address becomes that of the app, so that a reload does not follow it again. */
 export function takeBrowserLink(): DeepLink | undefined {
   const { pathname, search } = location
   if (pathname !== '/' || search) history.replaceState(history.state, '', '/')
-  return readDeepLink(pathname, search.replace(/^\?payload=/, ''))
+  return readLocation(pathname, search)
 }
+
+const readLocation = (path: string, search: string) => readDeepLink(path, search.replace(/^\?payload=/, ''))
 
 function readPayload(text: string): PageOptions {
   const payload = JSON.parse(decodeURIComponent(text))

@@ -1,5 +1,5 @@
 import type { Services } from 'app/services'
-import { type DeepLink, takeBrowserLink } from './deep-links'
+import { type DeepLink, readAddress, takeBrowserLink } from './deep-links'
 import { hasPage } from './pages'
 import { restart } from './restart'
 import type { SessionRow } from './session'
@@ -8,6 +8,8 @@ import type { SessionRow } from './session'
 export interface ShellLoad {
   /** The first load of a page: with the stored session, and the link by which the browser came, also at a further try. */
   init(): Promise<void>
+  /** Opens an address of the app that a phone was asked to open, during the start as its first page. */
+  openLink(url: string): void
   /** Signs in with a session row of the server and opens the first page. Rejects with "createSession failed" and the cause. */
   loadVyxShell(row?: SessionRow): Promise<void>
   /** Starts the app again after the user's business has changed. */
@@ -20,16 +22,21 @@ const loginPage = 'partials/login.html'
 const withoutBusinessPage = 'partials/independent-user.html'
 
 export function createShellLoad(services: Services): ShellLoad {
-  const { dialogs, loader, localStore, navigator, session, vyxShell } = services
+  const { device, dialogs, loader, localStore, navigator, session, vyxShell } = services
   /** Waits until somebody has signed in. */
   let link: DeepLink | undefined
+  let hasStarted = false
 
   return {
     async init() {
-      const asked = takeBrowserLink()
-      if (asked && hasPage(asked.address)) link = asked
+      if (!device.info.isPhoneApp) keepLink(takeBrowserLink())
       await loadVyxShell()
+      hasStarted = true
       if (session.isLoggedIn()) session.verifySession().catch(() => {})
+    },
+    openLink(url) {
+      keepLink(readAddress(url))
+      if (hasStarted && link) openAbove(link)
     },
     loadVyxShell,
     async reloadVyxShell() {
@@ -46,6 +53,17 @@ export function createShellLoad(services: Services): ShellLoad {
       localStore.removeAll()
       restart()
     },
+  }
+
+  function keepLink(asked?: DeepLink) {
+    if (asked && hasPage(asked.address)) link = asked
+  }
+
+  /** Above the page on which somebody is. What needs a session waits for it. */
+  async function openAbove({ address, options, audience }: DeepLink) {
+    if (audience === (session.isLoggedIn() ? 'signedOut' : 'signedIn')) return
+    link = undefined
+    await navigator.openPage(address, options)
   }
 
   async function loadVyxShell(row?: SessionRow) {

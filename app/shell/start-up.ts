@@ -5,19 +5,20 @@ import { restart } from './restart'
 
 type StartStep = (services: Services) => unknown
 
-const forPhones: StartStep = () => {}
+/** Steps of phones alone; browsers never load their code. */
+const onPhones =
+  (name: keyof typeof import('./phone-start')): StartStep =>
+  async (services) =>
+    services.device.info.isPhoneApp && (await import('./phone-start'))[name](services)
 
 /** From a loaded page to the first screen, one step after another. */
 const steps: Record<string, StartStep> = {
   loadDeviceLayerAndSetupGlobalEventHandlers: followSession,
-  waitForPageFrameworkLoad: forPhones,
-  enableAppLoader: forPhones,
+  followPhone: onPhones('followPhone'),
   loadAppConfig: loadConfig,
-  checkAndForceAppUpdate: forPhones,
-  initAppInfo: forPhones,
-  registerDeviceOnServer: forPhones,
+  checkAndForceAppUpdate: onPhones('refuseOldBuild'),
+  registerDeviceOnServer: onPhones('registerDeviceOnServer'),
   initShell: ({ shellLoad }) => shellLoad.init(),
-  processPendingNotifications: forPhones,
 }
 
 /** Rejects with the failure of the first step that fails. The next call goes on with that step. */
@@ -28,15 +29,16 @@ export function createStart(services: Services): () => Promise<void> {
       await waiting[0]!(services)
       waiting.shift()
     }
-    fetchCodeAhead()
+    if (!services.device.info.isPhoneApp) fetchCodeAhead()
   }
 }
 
 /** Other tabs of a browser share its session: a form must not be saved in another person's name. */
-function followSession({ events, localStore, session }: Services) {
+function followSession({ device, events, localStore, session }: Services) {
   events.on('sessionEnded', () => restart('Your session has ended. Please sign in again.'))
   addEventListener('storage', () => {
     const { employeeId } = session.getCurrentSession()
     if (localStore.get('employeeId') !== employeeId?.toString()) restart()
   })
+  return device.followConnection(() => events.broadcast('vyxNetworkStatusChanged', {}))
 }

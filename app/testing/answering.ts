@@ -16,6 +16,7 @@ export function answering(answers: Record<string, Answer>): Http & { asked: { ro
   return {
     asked,
     get: answer as Http['get'],
+    getFile: answer as Http['getFile'],
     post: answer as Http['post'],
     upload: answer as Http['upload'],
     async postStreamed(route, body, { onElement }) {

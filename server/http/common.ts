@@ -17,6 +17,7 @@ export function openRoutes(server: FastifyInstance, { config }: System) {
 
   server.get('/config.json', async () => ({
     homeBusinessId: config.homeBusinessId,
+    minSupportedAppVersion: config.minAppVersion,
     gpsServerBaseUrl: config.gpsServerUrl,
     tileServerUrl: config.tileServerUrl,
     tileAttribution: config.tileAttribution,

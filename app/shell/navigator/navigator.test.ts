@@ -71,7 +71,10 @@ async function start(settings: BusinessSettings = shared, kept = new Map<string,
     removeAll: () => kept.clear(),
   }
   shown = []
-  services = createServices({ http: { get: vi.fn(), post: post as never, postStreamed: vi.fn(), upload: vi.fn() }, localStore })
+  services = createServices({
+    http: { get: vi.fn(), getFile: vi.fn(), post: post as never, postStreamed: vi.fn(), upload: vi.fn() },
+    localStore,
+  })
   services.session.createSession({ employeeId: 5, businessId })
   services.navigator.attach(createStack() as never)
   await Promise.all([services.vyxShell.loadEnvironment(), services.vyxDoctypeService.load()])

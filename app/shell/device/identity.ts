@@ -1,0 +1,16 @@
+/** Which phone this is. */
+export interface Identity {
+  /** "android-9c1f..." */
+  id: string
+  /** "android" or "ios". */
+  platform: string
+  platformVersion: string
+  model: string
+}
+
+export async function readIdentity(): Promise<Identity> {
+  const [{ Capacitor }, { Device }] = await Promise.all([import('@capacitor/core'), import('@capacitor/device')])
+  const [{ identifier }, { osVersion, model }] = await Promise.all([Device.getId(), Device.getInfo()])
+  const platform = Capacitor.getPlatform()
+  return { id: `${platform}-${identifier}`.toLowerCase(), platform, platformVersion: osVersion.toLowerCase(), model: model.toLowerCase() }
+}

@@ -1,0 +1,85 @@
+/** Files that the app keeps on a phone, in a folder that no other app reads and no backup takes along. */
+export interface Storage {
+  /** The names of all files that begin like this. */
+  names(beginning: string): Promise<string[]>
+  /** Nothing when there is no such file. */
+  read(name: string): Promise<Blob | undefined>
+  /** Whole or not at all: a phone may switch off in the middle. */
+  write(name: string, content: string | Blob): Promise<void>
+  /** A missing file counts as removed. */
+  remove(name: string): Promise<void>
+}
+
+const unfinished = 'writing-'
+/** The bridge to the phone takes text only. Pieces keep a long film out of memory; 3 bytes become 4 letters. */
+const pieceSize = 3 * 256 * 1024
+
+export function createStorage(): Storage {
+  /** The last write of each file: two of them end in the order in which they began. */
+  const writes = new Map<string, Promise<void>>()
+
+  return {
+    async names(beginning) {
+      const { Filesystem, directory } = await plugin()
+      const { files } = await Filesystem.readdir({ path: '', directory })
+      return files.map(({ name }) => name).filter((name) => name.startsWith(beginning))
+    },
+    async read(name) {
+      const { Filesystem, directory } = await plugin()
+      const file = await Filesystem.readFile({ path: name, directory }).catch(() => undefined)
+      return file && (typeof file.data === 'string' ? fromBase64(file.data) : file.data)
+    },
+    write(name, content) {
+      const before = writes.get(name)?.catch(() => {}) ?? Promise.resolve()
+      const written = before.then(() => writeWhole(name, typeof content === 'string' ? new Blob([content]) : content))
+      writes.set(name, written)
+      const forget = () => writes.get(name) === written && writes.delete(name)
+      written.then(forget, forget)
+      return written
+    },
+    async remove(name) {
+      const { Filesystem, directory } = await plugin()
+      await Filesystem.deleteFile({ path: name, directory }).catch(async (failure) => {
+        if (await isThere(name)) throw failure
+      })
+    },
+  }
+}
+
+const plugin = async () => {
+  const { Directory, Filesystem } = await import('@capacitor/filesystem')
+  return { Filesystem, directory: Directory.LibraryNoCloud }
+}
+
+async function writeWhole(name: string, content: Blob) {
+  const { Filesystem, directory } = await plugin()
+  const path = unfinished + name
+  await Filesystem.writeFile({ path, directory, data: await toBase64(content.slice(0, pieceSize)) })
+  for (let start = pieceSize; start < content.size; start += pieceSize)
+    await Filesystem.appendFile({ path, directory, data: await toBase64(content.slice(start, start + pieceSize)) })
+  await Filesystem.rename({ from: path, to: name, directory, toDirectory: directory })
+}
+
+async function isThere(name: string): Promise<boolean> {
+  const { Filesystem, directory } = await plugin()
+  return Filesystem.stat({ path: name, directory }).then(
+    () => true,
+    () => false,
+  )
+}
+
+function toBase64(piece: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve(String(reader.result).split(',')[1] ?? '')
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(piece)
+  })
+}
+
+function fromBase64(text: string): Blob {
+  const letters = atob(text)
+  const bytes = new Uint8Array(letters.length)
+  for (let at = 0; at < letters.length; at++) bytes[at] = letters.charCodeAt(at)
+  return new Blob([bytes])
+}

@@ -1,0 +1,37 @@
+/** What the phone app does at its start beside what browsers do. */
+import { App } from '@capacitor/app'
+import { SplashScreen } from '@capacitor/splash-screen'
+import { codeIsAtHand } from 'app/data/load-code'
+import type { Services } from 'app/services'
+import { getAppDownloadUrl, isAppUpdateNeededFromAppStore, UpdateNeeded } from './app-updates'
+
+/** Hears the links that open the app, from the one that started it on. */
+export async function followPhone({ shellLoad }: Services) {
+  codeIsAtHand()
+  await App.addListener('appUrlOpen', ({ url }) => shellLoad.openLink(url))
+  const launch = await App.getLaunchUrl()
+  if (launch?.url) shellLoad.openLink(launch.url)
+  await SplashScreen.hide()
+}
+
+/** The server names the oldest build that it works with. Without a connection the app opens. */
+export function refuseOldBuild(services: Services) {
+  const { appVersion, minSupportedAppVersion } = services.config
+  if (minSupportedAppVersion === undefined) return
+  if (isAppUpdateNeededFromAppStore(appVersion, minSupportedAppVersion)) throw new UpdateNeeded(getAppDownloadUrl(services))
+}
+
+/** Nobody waits for the answer: a phone that the server does not know works all the same. */
+export async function registerDeviceOnServer({ config, device, http, localStore }: Services) {
+  const { id, platform, platformVersion, model } = await device.identity!()
+  const body = {
+    deviceId: id,
+    devicePlatform: platform,
+    devicePlatformVersion: platformVersion,
+    deviceModel: model,
+    appNotificationService: { android: 'gcm', ios: 'apn' }[platform],
+    appRegId: localStore.get('appRegId') ?? null,
+    appVersion: config.appVersion,
+  }
+  http.post('/registerDevice', body).catch(() => {})
+}

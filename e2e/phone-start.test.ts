@@ -1,0 +1,66 @@
+import type { Page } from '@playwright/test'
+import { expectHome, makeFirm, onTop, signIn, tile } from './people'
+import { announce, expect, takePhone, test } from './phone-shell'
+import { startSystem } from './system'
+
+/** The key below the screen. */
+const pressBack = (page: Page) => page.evaluate(() => document.dispatchEvent(new Event('backbutton')))
+
+test("the phone's Back closes a menu, then a question, then the page, and does nothing at home", async ({ phone, system }) => {
+  const page = await phone.start()
+  await signIn(page, await makeFirm(system))
+  await expectHome(page)
+
+  await tile(page, 'Invoices').click()
+  await onTop(page).getByRole('button', { name: 'More' }).click()
+  const menu = page.getByRole('dialog', { name: 'Menu' })
+  await expect(menu).toBeVisible()
+  await pressBack(page)
+  await expect(menu).toBeHidden()
+
+  await onTop(page).getByRole('banner').getByRole('button', { name: 'New Invoices' }).click()
+  await onTop(page).getByLabel('Name', { exact: true }).pressSequentially('Half a')
+  await pressBack(page)
+  const question = page.getByRole('alertdialog')
+  await expect(question).toBeVisible()
+  await pressBack(page)
+  await expect(question).toBeHidden()
+  await expect(onTop(page).getByLabel('Name', { exact: true })).toHaveValue('Half a')
+  await pressBack(page)
+  await question.getByRole('button', { name: 'Discard' }).click()
+  await pressBack(page)
+  await expectHome(page)
+  await pressBack(page)
+  await expectHome(page)
+})
+
+test('a link opens its page above the present one, and also when it starts the app', async ({ browser, phone, system }) => {
+  const url = `${system.url}/privacy-policy`
+  const heading = (page: Page) => onTop(page).getByRole('heading', { name: 'Privacy Policy' }).first()
+  const page = await phone.start()
+  await signIn(page, await makeFirm(system))
+  await expectHome(page)
+  await announce(page, 'App', 'appUrlOpen', { url })
+  await expect(heading(page)).toBeVisible()
+  await pressBack(page)
+  await expectHome(page)
+
+  const other = await takePhone(browser, system, { plugins: { App: { getLaunchUrl: { url } } } })
+  await expect(heading(await other.start())).toBeVisible()
+  await other.context.close()
+})
+
+test('a build that the server no longer takes is led to the store, but opens without a connection', async ({ browser }) => {
+  const system = await startSystem({ MIN_APP_VERSION: '4000', ANDROID_STORE_URL: 'https://store.example/app' })
+  const phone = await takePhone(browser, system)
+  const page = await phone.start()
+  await expect(page.getByRole('alert')).toHaveText('A new version of brixholm application is available. Please update from app store')
+  await phone.context.route('https://store.example/**', (route) => route.fulfill({ body: '' }))
+  const store = page.waitForEvent('popup')
+  await page.getByRole('button', { name: 'Update' }).click()
+  expect((await store).url()).toBe('https://store.example/app')
+  await phone.flightMode(true)
+  await expect((await phone.start()).getByLabel('Brixholm Handle')).toBeVisible()
+  await phone.context.close()
+  await system.stop()
+})
