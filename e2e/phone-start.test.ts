@@ -1,7 +1,10 @@
 import type { Page } from '@playwright/test'
+import { rows } from './folders'
 import { expectHome, makeFirm, onTop, signIn, tile } from './people'
 import { announce, expect, takePhone, test } from './phone-shell'
 import { startSystem } from './system'
+
+const square = 'iVBORw0KGgoAAAANSUhEUgAAAAoAAAAKCAIAAAACUFjqAAAAEklEQVR4nGP4z8CAB+GTG8HSALfKY52fTcuYAAAAAElFTkSuQmCC'
 
 /** The key below the screen. */
 const pressBack = (page: Page) => page.evaluate(() => document.dispatchEvent(new Event('backbutton')))
@@ -32,6 +35,21 @@ test("the phone's Back closes a menu, then a question, then the page, and does n
   await expectHome(page)
   await pressBack(page)
   await expectHome(page)
+})
+
+test('stored pictures are shown, though the page is not of the server', async ({ phone, system }) => {
+  const page = await phone.start()
+  await signIn(page, await makeFirm(system))
+  await tile(page, 'Business').click()
+  await tile(page, 'Media').click()
+  await onTop(page).getByRole('button', { name: 'New Media' }).first().click()
+  await onTop(page)
+    .locator('input[type=file]')
+    .setInputFiles({ name: 'gate.png', mimeType: 'image/png', buffer: Buffer.from(square, 'base64') })
+  await onTop(page).getByRole('button', { name: 'Save' }).click()
+  await expect(rows(page).locator('img')).toHaveJSProperty('naturalWidth', 10)
+  await rows(page).click()
+  await expect(onTop(page).getByRole('img', { name: 'gate.png' })).toHaveJSProperty('naturalWidth', 10)
 })
 
 test('a link opens its page above the present one, and also when it starts the app', async ({ browser, phone, system }) => {

@@ -23,6 +23,17 @@ function localAddress({ http }: Needed, address: string): Promise<string> {
   return picture
 }
 
+/** Stored markup names pictures by their address on the server: on a phone they come in the same way. */
+export function showPicturesOf(root: Document | ShadowRoot, services: Needed) {
+  const onFailure = async ({ target }: Event) => {
+    const picture = target as HTMLImageElement
+    if (picture.localName !== 'img' || !picture.src.startsWith(`${services.config.webServerBaseUrl}/`)) return
+    picture.src = await localAddress(services, picture.src).catch(() => '')
+  }
+  // Such events do not bubble.
+  if (services.device.info.isPhoneApp) root.addEventListener('error', onFailure, true)
+}
+
 function forgetOldest() {
   const [address, picture] = fetched.entries().next().value!
   fetched.delete(address)

@@ -2,12 +2,15 @@
 import { App } from '@capacitor/app'
 import { SplashScreen } from '@capacitor/splash-screen'
 import { codeIsAtHand } from 'app/data/load-code'
+import { showPicturesOf } from 'app/data/picture-address'
 import type { Services } from 'app/services'
 import { getAppDownloadUrl, isAppUpdateNeededFromAppStore, UpdateNeeded } from './app-updates'
 
 /** Hears the links that open the app, from the one that started it on. */
-export async function followPhone({ shellLoad }: Services) {
+export async function followPhone(services: Services) {
+  const { shellLoad } = services
   codeIsAtHand()
+  showPicturesOf(document, services)
   await App.addListener('appUrlOpen', ({ url }) => shellLoad.openLink(url))
   const launch = await App.getLaunchUrl()
   if (launch?.url) shellLoad.openLink(launch.url)

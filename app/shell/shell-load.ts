@@ -1,4 +1,5 @@
 import type { Services } from 'app/services'
+import { createBackgroundTasks } from './background-tasks'
 import { type DeepLink, readAddress, takeBrowserLink } from './deep-links'
 import { hasPage } from './pages'
 import { restart } from './restart'
@@ -26,13 +27,13 @@ export function createShellLoad(services: Services): ShellLoad {
   /** Waits until somebody has signed in. */
   let link: DeepLink | undefined
   let hasStarted = false
+  const backgroundTasks = createBackgroundTasks(services)
 
   return {
     async init() {
       if (!device.info.isPhoneApp) keepLink(takeBrowserLink())
       await loadVyxShell()
       hasStarted = true
-      if (session.isLoggedIn()) session.verifySession().catch(() => {})
     },
     openLink(url) {
       keepLink(readAddress(url))
@@ -75,6 +76,7 @@ export function createShellLoad(services: Services): ShellLoad {
       throw new Error(['createSession failed', (failure as Error).message].filter(Boolean).join(': '))
     }
     await openFirstPage()
+    backgroundTasks.start()
   }
 
   /** Pages for everybody open above the login page. */

@@ -1,0 +1,81 @@
+import type { Services } from 'app/services'
+import { updateApp } from './app-updates'
+
+/** Work that goes on beside the pages while somebody is signed in: every two minutes what is not done yet is tried. */
+export interface BackgroundTasks {
+  start(): void
+}
+
+interface Task {
+  run(services: Services): unknown
+  onPhones?: true
+  /** Waits for a connection. */
+  network?: true
+  /** Does not wait for the next visit when the connection is back. */
+  reconnect?: true
+  /** Is never done. */
+  always?: true
+  /** A phone app lives for weeks without being loaded anew: after so long in the background the task is no longer done. */
+  renewedAfter?: number
+}
+
+const pause = 120_000
+const hour = 3600_000
+
+const tasks: Record<string, Task> = {
+  verifySession: { network: true, run: ({ session }) => session.verifySession() },
+  updateApp: { network: true, reconnect: true, run: updateApp },
+}
+
+export function createBackgroundTasks(services: Services): BackgroundTasks {
+  const { device, events, session } = services
+  const { isPhoneApp } = device.info
+  const mine = Object.entries(tasks).filter(([, { onPhones }]) => isPhoneApp || !onPhones)
+  const running = new Set<string>()
+  const done = new Set<string>()
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  return {
+    start() {
+      if (timer === undefined) followDevice()
+      visit()
+    },
+  }
+
+  function visit() {
+    clearTimeout(timer)
+    if (!session.isLoggedIn()) return
+    timer = setTimeout(visit, pause)
+    for (const [name, task] of mine) attempt(name, task)
+  }
+
+  async function attempt(name: string, { always, network, run }: Task) {
+    if (running.has(name) || done.has(name) || (network && !device.isOnline())) return
+    running.add(name)
+    try {
+      await run(services)
+      if (!always) done.add(name)
+    } catch {
+      // The next visit tries it again.
+    } finally {
+      running.delete(name)
+    }
+  }
+
+  function followDevice() {
+    events.on('vyxNetworkStatusChanged', () => {
+      if (session.isLoggedIn()) for (const [name, task] of mine) if (task.reconnect) attempt(name, task)
+    })
+    if (isPhoneApp) followAbsences()
+  }
+
+  async function followAbsences() {
+    const { App } = await import('@capacitor/app')
+    let left = 0
+    App.addListener('pause', () => (left = Date.now()))
+    App.addListener('resume', () => {
+      for (const [name, { renewedAfter = hour }] of mine) if (Date.now() - left > renewedAfter) done.delete(name)
+      visit()
+    })
+  }
+}
