@@ -132,3 +132,35 @@ test('a cell opens by hand, a row comes from the menu, and changes wait until th
     ['Ravi Kumar', 'Aug', 25],
   ])
 })
+
+test('who types on while a save is under way loses neither his place nor a digit', async ({ page, system, isMobile }) => {
+  test.skip(isMobile, 'A phone has no Alt key.')
+  await openSheet(page, system, [10, 20])
+  const { keyboard } = page
+  let answer = () => {}
+  await page.route(/txn.apply/, async (route) => {
+    await new Promise<void>((resolve) => (answer = resolve))
+    await route.continue()
+  })
+  await keyboard.press('Alt+I')
+  await keyboard.type('rav')
+  await keyboard.press('Tab')
+  await expect(cell(page, 0, 'employeeId')).toHaveText('Ravi Kumar')
+  const sent = page.waitForRequest(/txn.apply/)
+  await keyboard.press('Alt+S')
+  await sent
+  await cell(page, 2, 'penalty').click()
+  await keyboard.type('77')
+  const answered = page.waitForResponse(/txn.apply/)
+  answer()
+  await answered
+  await page.waitForTimeout(500)
+  await keyboard.type('7')
+  await keyboard.press('Enter')
+  await expect(cell(page, 2, 'penalty')).toHaveText('777.00')
+  await keyboard.press('Delete')
+  await keyboard.press('ArrowUp')
+  await keyboard.press('Delete')
+  await expect(cell(page, 1, 'penalty')).toHaveText('')
+  await expect(cell(page, 2, 'penalty')).toHaveText('')
+})

@@ -31,6 +31,7 @@ async function openSheet(count: number) {
     shownRows: () => sheet.rows,
     showRows() {},
     focus() {},
+    hasFocus: () => false,
     acceptEdit() {},
     openFilter() {},
   }

@@ -362,7 +362,8 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
     const cell = getFocusedCell()
     await Promise.all(searches)
     const result = await queue.processTxnQueue()
-    if (cell) setFocusedCell(cell)
+    // Whoever went on meanwhile keeps his place.
+    if (cell && !grid.screen?.hasFocus()) setFocusedCell(cell)
     return result
   }
 

@@ -165,6 +165,8 @@ export interface GridScreen {
   showRows(): void
   redraw(rows: readonly GridRow[]): void
   focus(cell: GridCell): void
+  /** Keys reach the sheet, an open editor included. */
+  hasFocus(): boolean
   /** Takes over what stands in the open editor. */
   acceptEdit(): void
   openFilter(column: GridColumn): void
