@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
-import { type Ask, type Firm, onTop, signIn, tile } from './people'
+import { type Ask, type Firm, makeFirm, onTop, signIn, tile } from './people'
+import type { RunningSystem } from './system'
 
 export type Values = Record<string, unknown>
 
@@ -14,6 +15,21 @@ export async function configure(ask: Ask, definitions: Values, txnId: 'create' |
   const { businessId } = (await ask('/shells/list')).result[0].env
   const edits = Object.fromEntries(Object.entries(definitions).map(([path, value]) => [`folders.folder.${businessId}.${path}`, value]))
   await ask('/settings/applyTransaction', { txnId, userInput: { edits, scope: 'business' } })
+}
+
+/** Two firms, of which one can offer the other a folder with this name. */
+export async function makePartners(system: RunningSystem) {
+  const [owner, partner] = [await makeFirm(system), await makeFirm(system)]
+  await create(owner.ask, 'partners', 'Partner', { bxhandle: partner.handle, groups: ['customers'] })
+  const shared = (id: string) => ({ [id]: { id, sharedGroups: ['customers'] } })
+  return {
+    owner,
+    partner,
+    async offer(label: string) {
+      await configure(owner.ask, { holidays: { id: 'holidays', label } })
+      await configure(owner.ask, { 'holidays.txn': { ...shared('list'), ...shared('view') } })
+    },
+  }
 }
 
 /** The folder's settings as they are stored. */

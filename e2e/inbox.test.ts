@@ -1,29 +1,15 @@
 import type { Page } from '@playwright/test'
+import { makePartners } from './folders'
 import { makeFirm, onTop, readMessage, signIn, tile } from './people'
-import { expect, type RunningSystem, test } from './system'
+import { expect, test } from './system'
 
 const messages = (page: Page) => onTop(page).getByRole('main').getByRole('listitem')
 const press = (page: Page, name: string) => onTop(page).getByRole('button', { name, exact: true }).click()
 const trick = '<img src=x onerror=alert(1)>'
 
-/** A firm that is offered a folder named `label` by another one. */
-async function offeredFolder(system: RunningSystem, label: string) {
-  const [owner, partner] = [await makeFirm(system), await makeFirm(system)]
-  const customFields = { bxhandle: partner.handle, groups: ['customers'] }
-  const userInput = { name: 'Partner', type: 'partners', attributes: { customFields } }
-  await owner.ask('/txn/apply', { txnId: 'create', id: null, userInput, doctypeId: 'partners' })
-  const { businessId } = (await owner.ask('/shells/list')).result[0].env
-  const folder = `folders.folder.${businessId}.holidays`
-  const write = (edits: object) => owner.ask('/settings/applyTransaction', { txnId: 'edit', userInput: { edits, scope: 'business' } })
-  await write({ [folder]: { id: 'holidays', label } })
-  await write({
-    [`${folder}.txn`]: { list: { id: 'list', sharedGroups: ['customers'] }, view: { id: 'view', sharedGroups: ['customers'] } },
-  })
-  return { owner, partner }
-}
-
 test('a folder that is offered is taken from the inbox, and lies among the tiles', async ({ page, system }) => {
-  const { owner, partner } = await offeredFolder(system, trick)
+  const { owner, partner, offer } = await makePartners(system)
+  await offer(trick)
   const marks: unknown[] = []
   page.on('request', (request) => request.url().endsWith('/notifications/applyTransaction') && marks.push(request.postDataJSON().userInput))
   page.on('dialog', () => marks.push('a script ran'))

@@ -35,6 +35,11 @@ export interface Config {
   mailFrom?: string
   smsHookUrl?: string
   smsHookToken?: string
+  /** Key files of the services that bring push messages to phones. */
+  googlePushKey?: string
+  applePushKey?: string
+  /** Team and bundle of the iPhone app. */
+  iosAppId?: string
 }
 
 const phoneShells = 'https://localhost,http://localhost,capacitor://localhost'
@@ -72,6 +77,9 @@ export function readConfig(env: Env): Config {
     mailFrom: env.MAIL_FROM || undefined,
     smsHookUrl: env.SMS_HOOK_URL || undefined,
     smsHookToken: env.SMS_HOOK_TOKEN || undefined,
+    googlePushKey: env.GOOGLE_PUSH_KEY || undefined,
+    applePushKey: env.APPLE_PUSH_KEY || undefined,
+    iosAppId: env.IOS_APP_ID || undefined,
   }
 }
 
@@ -102,6 +110,7 @@ const forms: Record<string, [form: RegExp, example: string]> = {
   SMTP_URL: [/^smtps?:\/\/[^\s#]+$/, 'smtps://user:password@mail.firm.example'],
   MAIL_FROM: [/@/, 'Brixholm <office@firm.example>'],
   SMS_HOOK_URL: [web, 'https://sms.firm.example/send'],
+  IOS_APP_ID: [/^[A-Z0-9]{10}\.[\w.-]+$/, 'A1B2C3D4E5.example.firm.app'],
 }
 
 /** These are of use together only. */
@@ -109,12 +118,13 @@ const halves = [
   ['SMTP_URL', 'MAIL_FROM'],
   ['MAIL_FROM', 'SMTP_URL'],
   ['SMS_HOOK_TOKEN', 'SMS_HOOK_URL'],
+  ['APPLE_PUSH_KEY', 'IOS_APP_ID'],
 ]
 
 function refuseUnusable(env: Env) {
   for (const [name, [form, example]] of Object.entries(forms)) {
     const value = env[name]
-    if (value && !(form.test(value) && (form === web || name === 'MAIL_FROM' || URL.canParse(value)))) {
+    if (value && !(form.test(value) && (form === web || !name.endsWith('_URL') || URL.canParse(value)))) {
       throw new Error(`${name} cannot be used. It looks like this: ${example}`)
     }
   }
@@ -132,6 +142,8 @@ const names = [
     'MIN_APP_VERSION',
     'PRODUCTION_DOMAIN',
     'SMS_HOOK_TOKEN',
+    'GOOGLE_PUSH_KEY',
+    'APPLE_PUSH_KEY',
     'OUTBOX_DIR',
     'TILE_ATTRIBUTION',
   ],

@@ -24,6 +24,12 @@ const hour = 3600_000
 
 const tasks: Record<string, Task> = {
   verifySession: { network: true, run: ({ session }) => session.verifySession() },
+  registerDeviceOnNotificationService: {
+    onPhones: true,
+    network: true,
+    renewedAfter: Number.POSITIVE_INFINITY,
+    run: async (services) => (await import('./push-registration')).registerDeviceOnNotificationService(services),
+  },
   updateApp: { network: true, reconnect: true, run: updateApp },
 }
 

@@ -5,8 +5,11 @@ import { codeIsAtHand } from 'app/data/load-code'
 import { showPicturesOf } from 'app/data/picture-address'
 import type { Services } from 'app/services'
 import { getAppDownloadUrl, isAppUpdateNeededFromAppStore, UpdateNeeded } from './app-updates'
+import { followPushMessages } from './push-messages'
 
-/** Hears the links that open the app, from the one that started it on. */
+export { processPendingNotifications } from './push-messages'
+
+/** Hears the links and messages that open the app, from the one that started it on. */
 export async function followPhone(services: Services) {
   const { shellLoad } = services
   codeIsAtHand()
@@ -14,6 +17,7 @@ export async function followPhone(services: Services) {
   await App.addListener('appUrlOpen', ({ url }) => shellLoad.openLink(url))
   const launch = await App.getLaunchUrl()
   if (launch?.url) shellLoad.openLink(launch.url)
+  await followPushMessages(services)
   await SplashScreen.hide()
 }
 

@@ -19,6 +19,7 @@ const steps: Record<string, StartStep> = {
   checkAndForceAppUpdate: onPhones('refuseOldBuild'),
   registerDeviceOnServer: onPhones('registerDeviceOnServer'),
   initShell: ({ shellLoad }) => shellLoad.init(),
+  processPendingNotifications: onPhones('processPendingNotifications'),
 }
 
 /** Rejects with the failure of the first step that fails. The next call goes on with that step. */

@@ -41,9 +41,9 @@ async function applySettings(system: System, session: Session, txnId: string, in
   businessOf(session)
   if (txnId === 'editUserSetting' || txnId === 'deleteUserSetting') {
     await changeUserSettings(system.db, session.userId, userEdits(input))
-    return changeSettings(system, session, system.db, () => {})
+    return changeSettings(system, session, () => {})
   }
-  return changeSettings(system, session, system.db, (change) => workFor(change, txnId, input))
+  return changeSettings(system, session, (change) => workFor(change, txnId, input))
 }
 
 function workFor(change: Change, txnId: string, input: Input): void | Promise<void> {

@@ -1,4 +1,5 @@
 import { hashPassword } from 'server/accounts/passwords'
+import { storeAndFollow } from 'server/db/after-commit'
 import { testEngines } from 'server/db/testing'
 import { notify } from 'server/notifications'
 import { joinAs } from 'server/records/testing'
@@ -114,10 +115,15 @@ describe.each(testEngines)('accounts, businesses and notifications on %s', (engi
   it('shows people their own notifications', async () => {
     const [boss, stranger] = [await test.signUp('news'), await test.signUp('other-news')]
     const from = { id: boss.businessId, name: 'News' }
-    await notify(test.system, test.system.db, { type: 'standardMessage', from, attributes: { message: 'Hello' } }, [
-      { userId: boss.employeeId },
-    ])
-    await notify(test.system, test.system.db, { type: 'inviteTeamMember', from }, [{ userId: boss.employeeId }])
+    const notices = [
+      { type: 'standardMessage' as const, from, attributes: { message: 'Hello' } },
+      { type: 'inviteTeamMember' as const, from },
+    ]
+    for (const notice of notices) {
+      await storeAndFollow(test.system.db, (db, afterCommit) =>
+        notify({ system: test.system, db, afterCommit }, notice, [{ userId: boss.employeeId }]),
+      )
+    }
     const [{ env }] = (await boss.post('/shells/list', {})).body.result
     const [invitation, hello] = await notifications(boss)
     expect(invitation).toMatchObject({ type: 'inviteTeamMember', templateId: 'teamInviteAccept', rowCount: 2 })

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { FastifyInstance } from 'fastify'
 import { readConfig } from 'server/config'
 import { openTestDb, type testEngines } from 'server/db/testing'
-import type { Message } from 'server/outbox'
+import type { Letter, Message } from 'server/outbox'
 import { createSystem, type System } from 'server/system'
 import { createServer } from './server'
 
@@ -35,8 +35,8 @@ export interface TestServer {
   client(): TestClient
   /** A new firm through the sign-up, and its administrator "boss" with the password "secret-1". */
   signUp(handle: string, contact?: { mobile?: string; emailId?: string }): Promise<TestClient & { businessId: number; employeeId: number }>
-  /** What the server has sent so far, oldest first. */
-  messages(): Message[]
+  /** What the server has sent so far, oldest first: mails and text messages, or those of another medium. */
+  messages<Medium extends Message['medium'] = Letter['medium']>(medium?: Medium): Extract<Message, { medium: Medium }>[]
   close(): Promise<void>
 }
 
@@ -62,10 +62,12 @@ export async function openTestServer(env: Record<string, string> = {}, engine?: 
       if (status !== 200) throw new Error(`${handle} did not sign up: ${drawn.message ?? body.message}`)
       return Object.assign(boss, { businessId: body.businessId as number, employeeId: body.employeeId as number })
     },
-    messages: () =>
+    messages: (medium) =>
       readdirSync(outbox)
+        .filter((file) => file.endsWith('.json'))
         .sort()
-        .map((file) => JSON.parse(readFileSync(join(outbox, file), 'utf8'))),
+        .map((file) => JSON.parse(readFileSync(join(outbox, file), 'utf8')))
+        .filter((message) => (medium ? message.medium === medium : message.medium !== 'push')),
     async close() {
       await server.close()
       await db.close()

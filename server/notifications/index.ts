@@ -1,6 +1,8 @@
 /** News for people inside the app: invitations, folders of other businesses, plain messages. */
 import type { Db } from 'server/db'
+import type { AfterCommit } from 'server/db/after-commit'
 import type { System } from 'server/system'
+import { pushToPhones } from './push'
 
 export type NoticeType =
   'inviteTeamMember' | 'publishFolder' | 'unPublishFolder' | 'subscribeFolder' | 'unSubscribeFolder' | 'standardMessage'
@@ -30,18 +32,30 @@ const templates: Record<NoticeType, string> = {
   standardMessage: 'standardMessage',
 }
 
-export async function notify({ doctypes }: System, db: Db, notice: Notice, addressees: Addressee[]) {
+/** The change that is told about. Its `db` may be an open transaction. */
+interface Occasion {
+  system: System
+  db: Db
+  afterCommit: AfterCommit
+}
+
+/** Lays the notice into the inbox of each, and sends it to his phones once everything is stored. */
+export async function notify({ system, db, afterCommit }: Occasion, notice: Notice, addressees: Addressee[]) {
   if (addressees.length === 0) return
   const { type, from } = notice
   const attributes: Record<string, unknown> = { businessName: from.name, ...notice.attributes }
-  const message = doctypes.queryDoctype({})('notifications', [{ msgTemplate: 1 }], [{ type }, { transport: 'bx' }, { row: { attributes } }])
-  const stored = { ...attributes, message, templateId: templates[type], read: false, allowUserAction: true }
-  await db.rows(
+  const textFor = (transport: 'bx' | 'push') =>
+    system.doctypes.queryDoctype({})<string>('notifications', [{ msgTemplate: 1 }], [{ type }, { transport }, { row: { attributes } }])
+  const stored = { ...attributes, message: textFor('bx'), templateId: templates[type], read: false, allowUserAction: true }
+  const sent = await db.rows<{ id: number; userId: number | null }>(
     `insert into applications.notifications (id, owner_business_id, type, attributes, user_id, mobile, mobile_country_id)
      select nextval('applications.ids'), $1, $2, $3, "userId", mobile, "mobileCountryId"
-     from jsonb_to_recordset($4::jsonb) as addressee ("userId" bigint, mobile text, "mobileCountryId" integer)`,
+     from jsonb_to_recordset($4::jsonb) as addressee ("userId" bigint, mobile text, "mobileCountryId" integer)
+     returning id, user_id as "userId"`,
     [from.id, type, JSON.stringify(stored), JSON.stringify(addressees)],
   )
+  const content = { title: from.name || 'Brixholm', text: textFor('push') ?? '' }
+  afterCommit(() => pushToPhones(system, content, sent))
 }
 
 export function administratorsOf(db: Db, businessId: number): Promise<Addressee[]> {

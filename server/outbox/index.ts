@@ -4,8 +4,12 @@ import { createTransport } from 'nodemailer'
 import type { Config } from 'server/config'
 import { Refusal } from 'server/refusal'
 import { countryOf } from './countries'
+import { type PushMessage, throughApple, throughGoogle, UnknownPhone } from './push-services'
 
-export interface Message {
+export { UnknownPhone }
+
+/** A mail or a text message. */
+export interface Letter {
   medium: 'email' | 'mobile'
   /** A mail address or several, or a mobile number without the country's code. */
   to: string | string[]
@@ -20,28 +24,37 @@ export interface Message {
   replyTo?: string
 }
 
-/** Everything that leaves the system as mail or text message. */
+export type Message = Letter | PushMessage
+
+/** Everything that leaves the system as mail, text message or push message. */
 export interface Outbox {
   /** Done when the gateway has taken the message. Never wait for it inside a database transaction. */
   send(message: Message): Promise<void>
   /** Whether a gateway is configured, so that people really get these messages. */
-  reaches(medium: Message['medium']): boolean
+  reaches(medium: Letter['medium']): boolean
 }
 
-type Way = (message: Message) => Promise<void>
+type Way<Kind extends Message = Letter> = (message: Kind) => Promise<void>
 
 const patience = 15_000
 
 export function createOutbox(config: Config): Outbox {
-  const { smtpUrl, mailFrom, smsHookUrl, smsHookToken, outboxDir } = config
-  const gateways: { [medium in Message['medium']]?: Way } = {
+  const { smtpUrl, mailFrom, smsHookUrl, smsHookToken, googlePushKey, applePushKey, iosAppId, outboxDir } = config
+  const gateways: { [medium in Letter['medium']]?: Way } = {
     email: smtpUrl && mailFrom ? mailThrough(smtpUrl, mailFrom) : undefined,
     mobile: smsHookUrl ? postTo(smsHookUrl, smsHookToken) : undefined,
   }
+  const pushServices: { [service in PushMessage['service']]?: Way<PushMessage> } = {
+    gcm: googlePushKey ? throughGoogle(googlePushKey) : undefined,
+    apn: applePushKey && iosAppId ? throughApple(applePushKey, iosAppId) : undefined,
+  }
   const keep = keepIn(outboxDir)
+  const take = (message: Message) =>
+    message.medium === 'push' ? (pushServices[message.service] ?? keep)(message) : (gateways[message.medium] ?? keep)(message)
   return {
     async send(message) {
-      await (gateways[message.medium] ?? keep)(message).catch((error: Error) => {
+      await take(message).catch((error: Error) => {
+        if (error instanceof UnknownPhone) throw error
         console.error(`A message by ${message.medium} was not sent:`, error.message)
         throw new Refusal(500, 'The message could not be sent. Please try again later.')
       })
@@ -77,7 +90,7 @@ function postTo(hookUrl: string, token?: string): Way {
 }
 
 /** Without a gateway a message becomes a file, which an administrator of the machine can read. */
-function keepIn(folder: string): Way {
+function keepIn(folder: string): Way<Message> {
   let last = 0
   return async (message) => {
     last = Math.max(Date.now(), last + 1)

@@ -6,6 +6,7 @@ import { type BusinessSettings, type DoctypeArgs, type FolderRow, folderReferenc
 import { frozen } from 'core/utils/vyx-utility/frozen'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
+import { type AfterCommit, storeAndFollow } from 'server/db/after-commit'
 import { ruleBudget } from 'server/records/rule-budget'
 import type { System } from 'server/system'
 import type { TakenFolder } from '.'
@@ -35,14 +36,15 @@ export interface Change {
   writeTaken(owner: number, folderId: string, value: TakenFolder | undefined): void
   /** For what follows once the settings are stored, still in the same transaction. */
   afterwards(work: () => Promise<unknown>): void
+  afterCommit: AfterCommit
 }
 
 type Work = (change: Change) => void | Promise<void>
 
-/** Answers the settings as they are afterwards. `db` may be a transaction, which then decides whether the change stays. */
-export function changeSettings(system: System, session: Session, db: Db, work: Work): Promise<BusinessEnvRow> {
+/** Answers the settings as they are afterwards. */
+export function changeSettings(system: System, session: Session, work: Work): Promise<BusinessEnvRow> {
   const businessId = businessOf(session)
-  return db.transaction(async (transaction) => {
+  return storeAndFollow(system.db, async (transaction, afterCommit) => {
     const version = await lockSettings(transaction, businessId)
     const old = await system.settings.treeOf(transaction, businessId, version)
     const budget = ruleBudget()
@@ -64,6 +66,7 @@ export function changeSettings(system: System, session: Session, db: Db, work: W
       },
       writeTaken: (owner, id, value) => taken.push({ ...folderKey(owner, id), value }),
       afterwards: (follow) => followers.push(follow),
+      afterCommit,
     }
 
     await work(change)

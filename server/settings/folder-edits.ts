@@ -172,7 +172,7 @@ export function writeSharing({ change, key, stored, posted }: Edit): FolderRow {
     if (problem) throw new Refusal(422, problem)
   }
   const shared = { ...stored, txn }
-  change.afterwards(() => announceSharing(change.system, change.db, change.session, stored, shared))
+  change.afterwards(() => announceSharing(change, stored, shared))
   return shared
 }
 

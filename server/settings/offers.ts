@@ -1,15 +1,17 @@
 /** Folders between businesses: offered by their owner, taken by the partner's administrators, given back. */
 import { randomBytes } from 'node:crypto'
 import type { FolderRow } from 'core/lib/vyx-doctypes'
-import { businessOf, type Session } from 'server/accounts/sessions'
+import { businessOf } from 'server/accounts/sessions'
 import { idIn } from 'server/body'
 import type { Db } from 'server/db'
 import { administratorsOf, type NoticeType, notify } from 'server/notifications'
 import { Refusal } from 'server/refusal'
-import type { System } from 'server/system'
 import type { Change } from './change'
 import { isSharedWith } from './shared-folders'
 import { entryOf, folderKey, foldersOf } from './tree'
+
+/** A change of the settings, or a transaction. */
+type Occasion = Pick<Change, 'system' | 'db' | 'session' | 'afterCommit'>
 
 interface Partner {
   businessId: number
@@ -17,16 +19,17 @@ interface Partner {
 }
 
 /** After a folder's sharing was changed: who gets something now is offered the folder, who gets nothing any more is told. */
-export async function announceSharing(system: System, db: Db, session: Session, before: FolderRow, after: FolderRow) {
-  for (const partner of await partnersOf(db, businessOf(session))) {
+export async function announceSharing(change: Change, before: FolderRow, after: FolderRow) {
+  for (const partner of await partnersOf(change.db, change.businessId)) {
     const [had, has] = [before, after].map((folder) => isSharedWith(folder, partner.groups))
-    if (has && !had) await offerFolder(system, db, session, partner, after)
-    if (had && !has) await tellPartner(system, db, session, partner.businessId, 'unPublishFolder', after)
+    if (has && !had) await offerFolder(change, partner, after)
+    if (had && !has) await tellPartner(change, partner.businessId, 'unPublishFolder', after)
   }
 }
 
 /** Offers one partner every folder that he gets and has not taken. Answers how many. */
-export async function offerFolders(system: System, db: Db, session: Session, partnerBusinessId: number): Promise<number> {
+export async function offerFolders(occasion: Occasion, partnerBusinessId: number): Promise<number> {
+  const { system, db, session } = occasion
   const owner = businessOf(session)
   const partner = (await partnersOf(db, owner)).find(({ businessId }) => businessId === partnerBusinessId)
   if (!partner) return 0
@@ -34,7 +37,7 @@ export async function offerFolders(system: System, db: Db, session: Session, par
   const folders = Object.values(foldersOf(tree, owner))
   const taken = await takenFolders(db, partnerBusinessId, owner)
   const offered = folders.filter((folder) => isSharedWith(folder, partner.groups) && !taken.includes(folder.id ?? ''))
-  for (const folder of offered) await offerFolder(system, db, session, partner, folder)
+  for (const folder of offered) await offerFolder(occasion, partner, folder)
   return offered.length
 }
 
@@ -53,11 +56,11 @@ export async function takeFolder(change: Change, input: Record<string, unknown>)
   }
   if ((await takenFolders(db, businessId, offer.owner)).includes(offer.folder.id)) return
   change.writeTaken(offer.owner, offer.folder.id, { enabled: true })
-  change.afterwards(() => tellPartner(system, db, session, offer.owner, 'subscribeFolder', offer.folder))
+  change.afterwards(() => tellPartner(change, offer.owner, 'subscribeFolder', offer.folder))
 }
 
 export async function giveBackFolder(change: Change, { id, targetBusinessId }: Record<string, unknown>) {
-  const { system, session, db, businessId } = change
+  const { db, businessId } = change
   const owner = idIn(targetBusinessId) ?? businessId
   const folderId = String(id ?? '')
   if (owner === businessId || !(await takenFolders(db, businessId, owner)).includes(folderId)) {
@@ -65,7 +68,7 @@ export async function giveBackFolder(change: Change, { id, targetBusinessId }: R
   }
   const folder = change.read<FolderRow>(folderKey(owner, folderId))
   change.writeTaken(owner, folderId, undefined)
-  if (folder) change.afterwards(() => tellPartner(system, db, session, owner, 'unSubscribeFolder', folder))
+  if (folder) change.afterwards(() => tellPartner(change, owner, 'unSubscribeFolder', folder))
 }
 
 /** The businesses among the partners, each by its oldest record. */
@@ -89,20 +92,16 @@ async function takenFolders(db: Db, businessId: number, owner: number): Promise<
   return taken.map(({ id }) => id)
 }
 
-function offerFolder(system: System, db: Db, session: Session, { businessId }: Partner, folder: FolderRow) {
-  return tellPartner(system, db, session, businessId, 'publishFolder', folder, { offer: randomBytes(18).toString('base64url') })
+function offerFolder(occasion: Occasion, { businessId }: Partner, folder: FolderRow) {
+  return tellPartner(occasion, businessId, 'publishFolder', folder, { offer: randomBytes(18).toString('base64url') })
 }
 
-async function tellPartner(
-  system: System,
-  db: Db,
-  { env }: Session,
-  businessId: number,
-  type: NoticeType,
-  { id, label }: FolderRow,
-  more: object = {},
-) {
+async function tellPartner(occasion: Occasion, businessId: number, type: NoticeType, { id, label }: FolderRow, more: object = {}) {
+  const { env } = occasion.session
   const from = { id: env.businessId!, name: env.businessName }
-  const notice = { type, from, attributes: { folderValue: { id, label }, ...more } }
-  await notify(system, db, notice, await administratorsOf(db, businessId))
+  await notify(
+    occasion,
+    { type, from, attributes: { folderValue: { id, label }, ...more } },
+    await administratorsOf(occasion.db, businessId),
+  )
 }

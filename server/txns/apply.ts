@@ -4,6 +4,7 @@
  */
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import type { Session } from 'server/accounts/sessions'
+import { type Follower, runFollowers } from 'server/db/after-commit'
 import { inTurns } from 'server/records/rule-budget'
 import { ourFault, Refusal } from 'server/refusal'
 import type { System } from 'server/system'
@@ -11,7 +12,7 @@ import { isStillRunning } from './offline-requests'
 import { isOwnReminder, keepOwnReminder } from './own-reminder'
 import { refuseUnpermitted } from './permission'
 import { requestReader, type TxnRequest } from './txn-request'
-import { type Follower, isDeadlock, openWorkshop, type Workshop } from './workshop'
+import { isDeadlock, openWorkshop, type Workshop } from './workshop'
 
 /** Answers the changed records, long work the elements of its answer. `usualFolder` is meant where the request names none. */
 export async function applyTxn(system: System, session: Session, body: unknown, usualFolder?: string): Promise<unknown> {
@@ -136,6 +137,6 @@ async function inTransaction<Result>(
     },
   )
   if (!outcome) return inTransaction(system, session, work, tries + 1)
-  for (const follow of followers) await follow().catch((failure: Error) => console.error('After a transaction:', failure.stack))
+  await runFollowers(followers)
   return outcome.result
 }

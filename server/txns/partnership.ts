@@ -16,9 +16,10 @@ import { editRecords } from './record-changes'
 import { numberOf, sendLater } from './team'
 import type { TxnRun } from './txn-run'
 
-export async function publishFolders({ system, db, session, records }: TxnRun) {
+export async function publishFolders(txn: TxnRun) {
+  const { records } = txn
   for (const { name, businessId } of records) {
-    const offered = await offerFolders(system, db, session, Number(businessId))
+    const offered = await offerFolders(txn, Number(businessId))
     if (offered === 0) throw new Refusal(422, `Nothing is shared with "${name}" that it has not taken yet.`)
   }
   return records
@@ -29,14 +30,15 @@ export function joinBusinesses(txn: TxnRun) {
 }
 
 /** Without a code it makes one to pass on. With the code of another business both become partners. */
-async function applyPartnership({ system, db, session, folder, input }: TxnRun): Promise<StoredRecord[]> {
+async function applyPartnership(txn: TxnRun): Promise<StoredRecord[]> {
+  const { system, db, session, folder, input } = txn
   const code = textsIn(input, 'srcAccountContainerAddressbookId').srcAccountContainerAddressbookId.trim()
   const own = folder.ownerBusinessId
+  const from = { id: own, name: session.env.businessName }
   if (!code) {
     const partnershipCode = randomBytes(9).toString('base64url')
     const message = `Your partnership code is ${partnershipCode}. It is good once, for ten days.`
-    const notice = { type: 'standardMessage' as const, from: { id: own }, attributes: { message, partnershipCode } }
-    await notify(system, db, notice, [{ userId: session.userId }])
+    await notify(txn, { type: 'standardMessage', from, attributes: { message, partnershipCode } }, [{ userId: session.userId }])
     return []
   }
   const [issuer] = await db.rows<{ businessId: number; userId: number }>(
@@ -48,8 +50,8 @@ async function applyPartnership({ system, db, session, folder, input }: TxnRun):
   if (!issuer) throw new Refusal(422, 'This partnership code is not valid, or was used already.')
   await addPartner(system, db, own, issuer.businessId, session.userId)
   await addPartner(system, db, issuer.businessId, own, issuer.userId)
-  const message = `${session.env.businessName} is your partner now.`
-  await notify(system, db, { type: 'standardMessage', from: { id: own }, attributes: { message } }, [{ userId: issuer.userId }])
+  const message = `${from.name} is your partner now.`
+  await notify(txn, { type: 'standardMessage', from, attributes: { message } }, [{ userId: issuer.userId }])
   return []
 }
 

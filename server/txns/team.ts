@@ -107,7 +107,7 @@ export async function inviteMember(txn: TxnRun, member: StoredRecord) {
   // A number that nobody has proved gets its news when somebody does.
   const proved = known.filter(({ isVerified }) => isVerified).map(({ id }) => ({ userId: id }))
   if (proved.length === 0) await openAccountOf(db, number)
-  await notify(system, db, { type: 'inviteTeamMember', from, attributes }, proved.length > 0 ? proved : [number])
+  await notify(txn, { type: 'inviteTeamMember', from, attributes }, proved.length > 0 ? proved : [number])
 
   const way =
     proved.length > 0

@@ -1,5 +1,6 @@
 import type { Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
+import type { AfterCommit } from 'server/db/after-commit'
 import type { Folder } from 'server/records/folder'
 import type { RecordStore } from 'server/records/record-store'
 import type { StoredRecord } from 'server/records/stored-record'
@@ -34,7 +35,7 @@ export interface TxnRun extends RecordRun {
   /** What follows a change finds the changed records in `records`, and here what they were. */
   before: StoredRecord[]
   /** Runs when everything is stored. A failure is logged. */
-  afterCommit(work: () => Promise<unknown>): void
+  afterCommit: AfterCommit
 }
 
 export interface TxnFunction {

@@ -7,6 +7,7 @@ import { hashPassword } from 'server/accounts/passwords'
 import { businessOf, endSession, endSessionsOf, isAdmin, isOperator, type Session } from 'server/accounts/sessions'
 import { handleWithoutBusiness, signIn } from 'server/accounts/sign-in'
 import { textsIn } from 'server/body'
+import { storeAndFollow } from 'server/db/after-commit'
 import { administratorsOf, notify } from 'server/notifications'
 import { startBusiness } from 'server/provisioning'
 import { Refusal } from 'server/refusal'
@@ -47,7 +48,7 @@ export const userFunctions: Record<string, SystemFunction> = {
     if (!name.trim()) throw new Refusal(422, 'Business Name can not be empty')
     if (!userName.trim()) throw new Refusal(422, 'User Name can not be empty')
     const { userId } = session
-    return system.db.transaction(async (db) => {
+    return storeAndFollow(system.db, async (db, afterCommit) => {
       const [person] = await db.rows<{ mobile?: string; mobileCountryId?: number; email?: string }>(
         `select mobile, mobile_country_id as "mobileCountryId", email from directory.users
          where id = $1 and business_id is null for update`,
@@ -57,13 +58,14 @@ export const userFunctions: Record<string, SystemFunction> = {
       const administrator = { id: userId, name: userName.trim(), ...person }
       const { id, handle } = await startBusiness(system, db, { name: name.trim(), modules: modulesIn(input), administrator })
       const message = `Your Brixholm Handle is "${handle}". Sign in with it as "${userName.trim()}".`
-      await notify(system, db, { type: 'standardMessage', from: { id, name }, attributes: { message } }, [{ userId }])
+      const notice = { type: 'standardMessage' as const, from: { id, name }, attributes: { message } }
+      await notify({ system, db, afterCommit }, notice, [{ userId }])
       return [{ id: userId, businessId: id }]
     })
   },
 
   vyx_users_txn_editbusinessmodules: ({ system, session, input }) =>
-    changeSettings(system, session, system.db, (change) => applyModules(change, moduleEdits(change.before)(modulesIn(input)))),
+    changeSettings(system, session, (change) => applyModules(change, moduleEdits(change.before)(modulesIn(input)))),
 
   vyx_users_txn_enable: switchLogin(enableAccounts),
   vyx_users_txn_disable: switchLogin(disableAccounts),
@@ -89,12 +91,9 @@ export const userFunctions: Record<string, SystemFunction> = {
     const { employeeName, loginName } = session.env
     const message = `${employeeName} (${loginName}) would like to join your business.`
     if (business) {
-      await notify(
-        system,
-        db,
-        { type: 'standardMessage', from: business, attributes: { message } },
-        await administratorsOf(db, business.id),
-      )
+      const notice = { type: 'standardMessage' as const, from: business, attributes: { message } }
+      const administrators = await administratorsOf(db, business.id)
+      await storeAndFollow(db, (db, afterCommit) => notify({ system, db, afterCommit }, notice, administrators))
     }
     return [{ id: session.userId }]
   },

@@ -2,6 +2,7 @@
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import type { Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
+import type { Follower } from 'server/db/after-commit'
 import { createAnswers } from 'server/records/answers'
 import type { Folder } from 'server/records/folder'
 import { createRecordStore, type RecordStore } from 'server/records/record-store'
@@ -31,9 +32,6 @@ export interface Workshop {
 
 /** The database ended one of two transactions that waited for each other. It can run again. */
 export const isDeadlock = (failure: unknown): boolean => (failure as { code?: string })?.code === '40P01'
-
-/** What runs when everything is stored. */
-export type Follower = () => Promise<unknown>
 
 interface Bench {
   store: RecordStore

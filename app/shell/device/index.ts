@@ -7,6 +7,7 @@ import { type DeviceInfo, readDeviceInfo } from './device-info'
 import { createFiles, type DeviceFiles } from './files'
 import { type Identity, readIdentity } from './identity'
 import { createPosition, type Position } from './position'
+import { createPush, type Push } from './push'
 import { createStorage, type Storage } from './storage'
 
 export type { PictureOptions } from './camera'
@@ -21,6 +22,7 @@ export interface Device extends Connection {
   files: DeviceFiles
   /** Only phones have the following. */
   storage?: Storage
+  push?: Push
   identity?(): Promise<Identity>
 }
 
@@ -34,6 +36,6 @@ export function createDevice(services: Services): Device {
     camera: createCamera(services),
     barcode: createBarcodeScanner(),
     files: createFiles(),
-    ...(info.isPhoneApp && { storage: createStorage(), identity: readIdentity }),
+    ...(info.isPhoneApp && { storage: createStorage(), push: createPush(services), identity: readIdentity }),
   }
 }
