@@ -83,7 +83,18 @@ export function fail(message) {
 }
 
 const windows = process.platform === 'win32'
-const sources = ['app', 'core', 'expressions', 'server', 'package-lock.json', 'tsconfig.json', 'vite.config.ts', 'vite.server.config.ts']
+const sources = [
+  'app',
+  'core',
+  'expressions',
+  'server',
+  'phone/native.json',
+  'capacitor.config.json',
+  'package-lock.json',
+  'tsconfig.json',
+  'vite.config.ts',
+  'vite.server.config.ts',
+]
 
 function newestSource() {
   return Math.max(...sources.map((source) => newestIn(join(root, source))))

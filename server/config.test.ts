@@ -8,6 +8,7 @@ it.each([
   [{ PUBLIC_URL: 'firm.example' }, 'https://firm.example'],
   [{ SMTP_URL: 'smtp://mail.example' }, 'SMTP_URL needs MAIL_FROM'],
   [{ SMS_HOOK_TOKEN: 'token' }, 'SMS_HOOK_TOKEN needs SMS_HOOK_URL'],
+  [{ ANDROID_APP_CERT: '14:6D' }, 'ANDROID_APP_CERT cannot be used'],
   [{ PORT: 'http' }, 'PORT must be a whole number'],
 ])('%o is refused by name', (env, message) => {
   expect(() => readConfig(env)).toThrow(message)

@@ -23,6 +23,9 @@ export interface Config {
   placeSearchUrl?: string
   androidStoreUrl?: string
   iosStoreUrl?: string
+  /** By these phones know that the app may open links to this server: its certificate's fingerprint, and its id with the team's. */
+  androidAppCert?: string
+  iosAppId?: string
   /** Installations elsewhere show what is meant for trying the system out. */
   productionDomain?: string
   /** Players and still pictures of the videos that present the product. */
@@ -38,8 +41,6 @@ export interface Config {
   /** Key files of the services that bring push messages to phones. */
   googlePushKey?: string
   applePushKey?: string
-  /** Team and bundle of the iPhone app. */
-  iosAppId?: string
 }
 
 const phoneShells = 'https://localhost,http://localhost,capacitor://localhost'
@@ -69,6 +70,8 @@ export function readConfig(env: Env): Config {
     placeSearchUrl: env.PLACE_SEARCH_URL || undefined,
     androidStoreUrl: env.ANDROID_STORE_URL || undefined,
     iosStoreUrl: env.IOS_STORE_URL || undefined,
+    androidAppCert: env.ANDROID_APP_CERT || undefined,
+    iosAppId: env.IOS_APP_ID || undefined,
     productionDomain: env.PRODUCTION_DOMAIN || undefined,
     videoEmbedUrl: env.VIDEO_EMBED_URL || undefined,
     videoImageUrl: env.VIDEO_IMAGE_URL || undefined,
@@ -79,7 +82,6 @@ export function readConfig(env: Env): Config {
     smsHookToken: env.SMS_HOOK_TOKEN || undefined,
     googlePushKey: env.GOOGLE_PUSH_KEY || undefined,
     applePushKey: env.APPLE_PUSH_KEY || undefined,
-    iosAppId: env.IOS_APP_ID || undefined,
   }
 }
 
@@ -105,12 +107,13 @@ const forms: Record<string, [form: RegExp, example: string]> = {
   PLACE_SEARCH_URL: [web, 'https://places.example/search'],
   ANDROID_STORE_URL: [web, 'https://store.example/app'],
   IOS_STORE_URL: [web, 'https://store.example/app'],
+  ANDROID_APP_CERT: [/^([\dA-F]{2}:){31}[\dA-F]{2}$/, '32 pairs of hexadecimal digits with colons between, such as "14:6D:E9: ..."'],
+  IOS_APP_ID: [/^[A-Z\d]{10}\.[\w.-]+$/, 'ABCDE12345.app.brixholm'],
   VIDEO_EMBED_URL: [origin, 'https://player.example'],
   VIDEO_IMAGE_URL: [origin, 'https://pictures.example'],
   SMTP_URL: [/^smtps?:\/\/[^\s#]+$/, 'smtps://user:password@mail.firm.example'],
   MAIL_FROM: [/@/, 'Brixholm <office@firm.example>'],
   SMS_HOOK_URL: [web, 'https://sms.firm.example/send'],
-  IOS_APP_ID: [/^[A-Z0-9]{10}\.[\w.-]+$/, 'A1B2C3D4E5.example.firm.app'],
 }
 
 /** These are of use together only. */
@@ -124,7 +127,8 @@ const halves = [
 function refuseUnusable(env: Env) {
   for (const [name, [form, example]] of Object.entries(forms)) {
     const value = env[name]
-    if (value && !(form.test(value) && (form === web || !name.endsWith('_URL') || URL.canParse(value)))) {
+    const isRead = form === web || !name.endsWith('_URL') || URL.canParse(value ?? '')
+    if (value && !(form.test(value) && isRead)) {
       throw new Error(`${name} cannot be used. It looks like this: ${example}`)
     }
   }

@@ -15,6 +15,9 @@ export interface AppEvents {
   changesAnswered: { txnQueue: QueuedTxn[]; rows: (Row | null)[] }
   vyxNetworkStatusChanged: unknown
   vyxPushNotificationReceived: Record<string, unknown>
+  /** The keyboard covers the lower part of the screen, by so many pixels. */
+  'vyxKeyboard:show': number
+  'vyxKeyboard:hide': Record<string, never>
   /** A virtual list has built its rows: for the first time, again, or after a scroll. */
   'vscroll-init': ListView
   'vscroll-refresh': ListView

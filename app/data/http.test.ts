@@ -24,12 +24,14 @@ test('the session goes to and comes from the own servers only', async () => {
   session = 'stolen'
   await http.post('https://elsewhere.example/txn/list')
   await http.post('https://app.example.evil.example/txn/list')
+  await http.getFile('https://elsewhere.example/photo.jpg')
   session = 'second'
   await http.post('https://gps.example/location/saveLocations')
   expect(sent()).toEqual([
     [`${own}/txn/list`, undefined],
     ['https://elsewhere.example/txn/list', undefined],
     ['https://app.example.evil.example/txn/list', undefined],
+    ['https://elsewhere.example/photo.jpg', undefined],
     ['https://gps.example/location/saveLocations', 'first'],
   ])
   expect(localStore.get('ODBSESSID')).toBe('second')

@@ -12,7 +12,7 @@ export interface Http {
   /** The same for a long list. Its elements are handed on while the server still works. */
   postStreamed(route: string, body: unknown, options: StreamOptions): Promise<void>
   /** A stored file, where the page cannot fetch it by its address: on a phone that carries no session. */
-  getFile(route: string): Promise<Blob>
+  getFile(route: string, options?: RequestOptions): Promise<Blob>
   /** Sends files, with the session and the failures of `post`. */
   upload<Reply>(route: string, form: FormData, options?: UploadOptions): Promise<Reply>
 }
@@ -69,10 +69,10 @@ export function createHttp({ config, device, events, localStore }: Services): Ht
       // What is left of a whole list is nothing, of a broken one something that cannot be read.
       await post(route, body, { signal }, async ({ body: list }) => (list && (await readList(list, onElement)) ? '' : '['))
     },
-    async getFile(route) {
+    async getFile(route, options) {
       const address = addressOf(route)
       let content = new Blob()
-      await request(address, { headers: withoutType(headersFor(address)) }, { timeout: readTimeout }, async (reply) => {
+      await request(address, { headers: withoutType(headersFor(address)) }, { timeout: readTimeout, ...options }, async (reply) => {
         content = await reply.blob()
         return ''
       })

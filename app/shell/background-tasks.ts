@@ -31,6 +31,12 @@ const tasks: Record<string, Task> = {
     run: async (services) => (await import('./push-registration')).registerDeviceOnNotificationService(services),
   },
   updateApp: { network: true, reconnect: true, run: updateApp },
+  updateFileCache: {
+    onPhones: true,
+    network: true,
+    reconnect: true,
+    run: async (services) => (await import('app/data/offline/file-cache')).updateFileCache(services),
+  },
 }
 
 export function createBackgroundTasks(services: Services): BackgroundTasks {

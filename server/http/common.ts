@@ -28,8 +28,6 @@ export function openRoutes(server: FastifyInstance, { config }: System) {
     videoEmbedUrl: config.videoEmbedUrl,
     videoImageUrl: config.videoImageUrl,
   }))
-
-  server.get('/js/fileCache.json', async () => ({}))
 }
 
 function textOf(body: unknown): string {

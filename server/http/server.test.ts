@@ -12,6 +12,7 @@ describe('the server', () => {
       GPS_SERVER_URL: 'https://gps.example/api',
       VIDEO_EMBED_URL: 'https://player.example',
       VIDEO_IMAGE_URL: 'https://pictures.example',
+      IOS_APP_ID: 'TEAM123456.app.brixholm',
     })
     boss = await test.signUp('transport')
   })
@@ -79,6 +80,7 @@ describe('the server', () => {
   it('tells pages of the configured servers, and lets them load from there', async () => {
     const { headers, body } = await test.server.inject('/config.json')
     expect(JSON.parse(body)).toEqual({
+      minSupportedAppVersion: 3087,
       gpsServerBaseUrl: 'https://gps.example/api',
       tileServerUrl: 'https://{s}.tiles.example/{z}/{x}/{y}.png',
       videoEmbedUrl: 'https://player.example',
@@ -90,6 +92,15 @@ describe('the server', () => {
     expect(headers['content-security-policy']).toMatch(
       /img-src [^;]* https:\/\/pictures.example;.*frame-src 'self' https:\/\/player.example;/,
     )
+  })
+
+  it('confirms the phone app to those phones alone for which it is set up', async () => {
+    const ask = async (name: string) => (await test.server.inject(`/.well-known/${name}`)).json()
+    const components = expect.arrayContaining([{ '/': '/map-report' }])
+    expect(await ask('apple-app-site-association')).toEqual({
+      applinks: { details: [{ appIDs: ['TEAM123456.app.brixholm'], components }] },
+    })
+    expect(await ask('assetlinks.json')).toEqual({ message: 'There is nothing at this address.' })
   })
 
   it('tells progress only to the session that reported it, also from inside a transaction', async () => {

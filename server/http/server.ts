@@ -8,6 +8,7 @@ import { ourFault, Refusal, unreadable } from 'server/refusal'
 import type { System } from 'server/system'
 import { deviceRegistration, pushRegistration } from './app-devices'
 import { appFiles } from './app-files'
+import { appLinks } from './app-links'
 import { commonRoutes, openRoutes } from './common'
 import { environmentRoutes } from './environment'
 import { exportRoutes } from './exports'
@@ -35,7 +36,16 @@ import { uploadRoutes } from './uploads'
 /** A file's worth of routes. It reads requests and calls the capability's own module. */
 type RouteFamily = (server: FastifyInstance, system: System) => void | Promise<void>
 
-const openFamilies: RouteFamily[] = [healthRoutes, signInRoutes, signUpRoutes, deviceRegistration, openRoutes, fileRoutes, appFiles]
+const openFamilies: RouteFamily[] = [
+  healthRoutes,
+  signInRoutes,
+  signUpRoutes,
+  deviceRegistration,
+  openRoutes,
+  fileRoutes,
+  appLinks,
+  appFiles,
+]
 
 /** Their routes find the caller in `request.session`. */
 const signedInFamilies: RouteFamily[] = [

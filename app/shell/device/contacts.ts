@@ -1,3 +1,5 @@
+import type { ContactPayload } from '@capacitor-community/contacts'
+
 /** A contact as phones hand it over, in the form of the W3C contacts. Any part may be missing. */
 export interface DeviceContact {
   displayName?: string | null
@@ -12,11 +14,34 @@ export interface DeviceContact {
 /** The contact book of the phone. */
 export interface Contacts {
   isThere: boolean
-  /** Lets the user choose one contact. Nothing when he chooses none. */
+  /** Lets the user choose one contact. When he goes back without one, phones never answer. */
   pick(): Promise<DeviceContact | undefined>
 }
 
 /** Browsers have no contact book. */
-export function createContacts(): Contacts {
-  return { isThere: false, pick: async () => undefined }
+export function createContacts(isPhoneApp: boolean): Contacts {
+  return { isThere: isPhoneApp, pick: isPhoneApp ? pick : async () => undefined }
+}
+
+async function pick(): Promise<DeviceContact> {
+  const { Contacts } = await import('@capacitor-community/contacts')
+  const projection = { name: true, organization: true, phones: true, emails: true, urls: true, postalAddresses: true }
+  return deviceContact((await Contacts.pickContact({ projection })).contact)
+}
+
+function deviceContact({ name, organization, phones, emails, urls, postalAddresses }: ContactPayload): DeviceContact {
+  return {
+    displayName: name?.display,
+    name: { givenName: name?.given, familyName: name?.family },
+    organizations: organization && [{ name: organization.company, title: organization.jobTitle }],
+    addresses: postalAddresses?.map(({ street, city, region, postcode }) => ({
+      streetAddress: street,
+      locality: city,
+      region,
+      postalCode: postcode,
+    })),
+    urls: urls?.map((value) => ({ value })),
+    emails: emails?.map(({ address }) => ({ value: address })),
+    phoneNumbers: phones?.map(({ number }) => ({ value: number })),
+  }
 }

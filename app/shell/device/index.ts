@@ -31,11 +31,11 @@ export function createDevice(services: Services): Device {
   return {
     info,
     ...createConnection(info.isPhoneApp),
-    contacts: createContacts(),
+    contacts: createContacts(info.isPhoneApp),
     position: createPosition(),
     camera: createCamera(services),
-    barcode: createBarcodeScanner(),
-    files: createFiles(),
+    barcode: createBarcodeScanner(info.isPhoneApp),
+    files: createFiles(services, info.isPhoneApp),
     ...(info.isPhoneApp && { storage: createStorage(), push: createPush(services), identity: readIdentity }),
   }
 }

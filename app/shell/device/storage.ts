@@ -1,3 +1,5 @@
+import { writeInPieces } from './write-in-pieces'
+
 /** Files that the app keeps on a phone, in a folder that no other app reads and no backup takes along. */
 export interface Storage {
   /** The names of all files that begin like this. */
@@ -11,8 +13,6 @@ export interface Storage {
 }
 
 const unfinished = 'writing-'
-/** The bridge to the phone takes text only. Pieces keep a long film out of memory; 3 bytes become 4 letters. */
-const pieceSize = 3 * 256 * 1024
 
 export function createStorage(): Storage {
   /** The last write of each file: two of them end in the order in which they began. */
@@ -54,10 +54,14 @@ const plugin = async () => {
 async function writeWhole(name: string, content: Blob) {
   const { Filesystem, directory } = await plugin()
   const path = unfinished + name
-  await Filesystem.writeFile({ path, directory, data: await toBase64(content.slice(0, pieceSize)) })
-  for (let start = pieceSize; start < content.size; start += pieceSize)
-    await Filesystem.appendFile({ path, directory, data: await toBase64(content.slice(start, start + pieceSize)) })
-  await Filesystem.rename({ from: path, to: name, directory, toDirectory: directory })
+  try {
+    await writeInPieces({ path, directory }, content)
+    await Filesystem.rename({ from: path, to: name, directory, toDirectory: directory })
+  } catch (failure) {
+    // On a full phone every piece counts.
+    await Filesystem.deleteFile({ path, directory }).catch(() => {})
+    throw failure
+  }
 }
 
 async function isThere(name: string): Promise<boolean> {
@@ -66,15 +70,6 @@ async function isThere(name: string): Promise<boolean> {
     () => true,
     () => false,
   )
-}
-
-function toBase64(piece: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(String(reader.result).split(',')[1] ?? '')
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(piece)
-  })
 }
 
 function fromBase64(text: string): Blob {
