@@ -1,4 +1,5 @@
-import { type Services, useServices } from './services'
+import type { Services } from './services'
+import { useServices } from './use-services'
 
 /**
  * A service that only some rooms need: one for each running app, made when it is first asked for, and loaded with its room.

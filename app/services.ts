@@ -8,7 +8,6 @@ import {
   createTrackingService,
   type FolderService,
 } from 'app/data/folder-service'
-import { type InjectionKey, inject } from 'vue'
 import { createDoctypeService, type DoctypeService } from './data/doctypes'
 import { createEvents, type Events } from './data/events'
 import { createHttp, type Http } from './data/http'
@@ -32,6 +31,8 @@ import { createNavigator, type Navigator } from './shell/navigator'
 import { createSession, type Session } from './shell/session'
 import { createShellLoad, type ShellLoad } from './shell/shell-load'
 import { createSignUp, type SignUp } from './shell/sign-up'
+
+export { servicesKey, useServices } from './use-services'
 
 /**
  * Everything that a page or another service can ask for by name. The login page waits for all that is imported here, so these
@@ -103,8 +104,6 @@ const factories: { [Name in keyof Services]: (services: Services) => Services[Na
   vyxFoldersService: createFoldersService,
 }
 
-export const servicesKey: InjectionKey<Services> = Symbol('services')
-
 /** Each service is made when it is first asked for. Tests hand in their own in place of some. */
 export function createServices(given: Partial<Services> = {}): Services {
   const services = { ...given } as Services
@@ -120,11 +119,5 @@ export function createServices(given: Partial<Services> = {}): Services {
       },
     })
   }
-  return services
-}
-
-export function useServices(): Services {
-  const services = inject(servicesKey)
-  if (!services) throw new Error('No services are provided here.')
   return services
 }

@@ -29,6 +29,8 @@ interface RequestOptions {
   timeout?: number
   /** Records that repeat in the answer come once. They are frozen, for their places share them. */
   shared?: boolean
+  /** Also leaves a phone that lies in a pocket, where systems hold back what pages ask for. */
+  inBackground?: boolean
 }
 
 interface StreamOptions extends Pick<RequestOptions, 'signal'> {
@@ -94,7 +96,8 @@ export function createHttp({ config, device, events, localStore }: Services): Ht
   }
 
   async function request<Reply>(address: string, init: RequestInit, options: RequestOptions = {}, read?: ReadText): Promise<Reply> {
-    return take(address, await send(address, init, options, read))
+    const isHidden = options.inBackground && device.info.isPhoneApp && document.hidden
+    return take(address, await (isHidden ? sendThroughShell(address, init) : send(address, init, options, read)))
   }
 
   function take<Reply>(address: string, { reply, text }: Answer): Reply {
@@ -154,6 +157,13 @@ async function send(address: string, init: RequestInit, { signal, timeout }: Req
     clearTimeout(timer)
     signal?.removeEventListener('abort', giveUp)
   }
+}
+
+async function sendThroughShell(address: string, init: RequestInit): Promise<Answer> {
+  const { askShell } = await import('./ask-shell')
+  return askShell(address, init).catch(() => {
+    throw noAnswer()
+  })
 }
 
 const noAnswer = (aborted = false) => new RequestError('No network connection', undefined, undefined, aborted)

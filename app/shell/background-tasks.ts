@@ -1,3 +1,4 @@
+import { loadCode } from 'app/data/load-code'
 import type { Services } from 'app/services'
 import { updateApp } from './app-updates'
 
@@ -22,7 +23,13 @@ interface Task {
 const pause = 120_000
 const hour = 3600_000
 
+const importTracking = () => import('./tracking')
+
 const tasks: Record<string, Task> = {
+  enableTracking: {
+    onPhones: true,
+    run: async (services) => (await loadCode(importTracking)).setupUserTracking(services, services.vyxShell.getEnv()),
+  },
   verifySession: { network: true, run: ({ session }) => session.verifySession() },
   registerDeviceOnNotificationService: {
     onPhones: true,
@@ -36,6 +43,13 @@ const tasks: Record<string, Task> = {
     network: true,
     reconnect: true,
     run: async (services) => (await import('app/data/offline/file-cache')).updateFileCache(services),
+  },
+  saveLocations: {
+    onPhones: true,
+    network: true,
+    reconnect: true,
+    renewedAfter: 15_000,
+    run: async (services) => (await loadCode(importTracking)).saveLocations(services),
   },
 }
 

@@ -13,8 +13,8 @@ export interface Dialogs {
   showAlert(message: DialogText | Error): Promise<void>
   /** The text may hold markup: escape the values in it. */
   showConfirm(message: DialogText | { component: Component; title?: string }): Promise<boolean>
-  /** The same with two answers that do something. Nothing when the question is left open. */
-  showChoice(question: { message: string; yes: string; no: string }): Promise<boolean | undefined>
+  /** A question whose answers have words of their own. Nothing when it is left open. */
+  showChoice(question: { title?: string; message: string; yes: string; no?: string }): Promise<boolean | undefined>
   /** The typed text, or the empty text when cancelled. */
   showPrompt(message: DialogText): Promise<string>
   /** What became of each of several records. */

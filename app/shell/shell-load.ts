@@ -1,3 +1,4 @@
+import { loadCode } from 'app/data/load-code'
 import type { Services } from 'app/services'
 import { createBackgroundTasks } from './background-tasks'
 import { type DeepLink, readAddress, takeBrowserLink } from './deep-links'
@@ -81,6 +82,7 @@ export function createShellLoad(services: Services): ShellLoad {
 
   /** Pages for everybody open above the login page. */
   async function openLogin() {
+    if (device.info.isPhoneApp) loadCode(() => import('./tracking')).then(({ clearUserTracking }) => clearUserTracking(services))
     await navigator.reset(loginPage, link?.audience === 'signedOut' ? link.options : {})
     if (link?.audience !== 'all') return
     const { address, options } = link

@@ -1,4 +1,6 @@
+import { loadCode } from 'app/data/load-code'
 import type { Services } from 'app/services'
+import { type BackgroundLocation, createBackgroundLocation } from './background-location'
 import { type BarcodeScanner, createBarcodeScanner } from './barcode'
 import { type Camera, createCamera } from './camera'
 import { type Connection, createConnection } from './connection'
@@ -17,6 +19,7 @@ export interface Device extends Connection {
   info: DeviceInfo
   contacts: Contacts
   position: Position
+  backgroundLocation: BackgroundLocation
   camera: Camera
   barcode: BarcodeScanner
   files: DeviceFiles
@@ -32,10 +35,18 @@ export function createDevice(services: Services): Device {
     info,
     ...createConnection(info.isPhoneApp),
     contacts: createContacts(info.isPhoneApp),
-    position: createPosition(),
+    position: info.isPhoneApp ? createPhonePosition(services) : createPosition(),
+    backgroundLocation: createBackgroundLocation(services, info.isPhoneApp),
     camera: createCamera(services),
     barcode: createBarcodeScanner(info.isPhoneApp),
     files: createFiles(services, info.isPhoneApp),
     ...(info.isPhoneApp && { storage: createStorage(), push: createPush(services), identity: readIdentity }),
   }
+}
+
+const importTracking = () => import('../tracking')
+
+/** A phone asks for its GPS first. */
+function createPhonePosition(services: Services): Position {
+  return { ...createPosition(), current: async () => (await loadCode(importTracking)).currentPosition(services) }
 }
