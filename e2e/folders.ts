@@ -82,5 +82,6 @@ export async function chooseAction(page: Page, name: string) {
     )
   if ((await button.count()) > 0 && (await isPressed())) return
   await bar.getByRole('button', { name: 'More' }).click()
-  await page.getByRole('menuitem', { name, exact: true }).click()
+  // Below the steps stand other folders, of which one may have the same name.
+  await page.getByRole('menuitem', { name, exact: true }).first().click()
 }

@@ -92,3 +92,10 @@ test.each([
   ])
   expect(ended).toHaveBeenCalledTimes(ends)
 })
+
+test('another server that wants a login ends no session', async () => {
+  const { http, localStore } = serving(() => json({}, { status: 401 }))
+  localStore.set('ODBSESSID', 'own')
+  await expect(http.post('https://roads.example/match')).rejects.toMatchObject({ status: 401 })
+  expect(localStore.get('ODBSESSID')).toBe('own')
+})

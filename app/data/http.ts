@@ -104,7 +104,7 @@ export function createHttp({ config, device, events, localStore }: Services): Ht
     keepSession(address, reply)
     const data = readBody(text)
     if (reply.ok && data !== undefined) return data as Reply
-    if (reply.status === 401) forgetSession()
+    if (reply.status === 401 && isOwnServer(address)) forgetSession()
     throw new RequestError(messageIn(data) ?? 'The server gave no answer that can be read.', reply.status, data)
   }
 

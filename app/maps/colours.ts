@@ -5,10 +5,15 @@ const lightness = 0.36
 const redZone = 30
 
 /** The same text has the same colour, on every device. */
-export function getColor(text: string): string {
+export const getColor = (text: string): string => hexOf(hueOf(text))
+
+/** The same as hue, saturation and lightness. */
+export const getColorHsl = (text: string): [number, number, number] => [hueOf(text), saturation, lightness]
+
+function hueOf(text: string): number {
   let hash = 0
   for (const letter of text) hash = (Math.imul(hash, 31) + letter.codePointAt(0)!) | 0
-  return hexOf(redZone + (spread(hash) % (360 - 2 * redZone)))
+  return redZone + (spread(hash) % (360 - 2 * redZone))
 }
 
 /** Colours side by side that are far apart, for as many as there are. */

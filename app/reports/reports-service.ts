@@ -2,6 +2,7 @@
 import { perApp } from 'app/per-app'
 import type { Services } from 'app/services'
 import type { AliasTable } from 'core/brxl/components/reports/report-aliases'
+import type { SavedFilter } from 'core/brxl/components/resources/saved-filters'
 import type { AppMenuEntry, TxnDef } from 'core/lib/vyx-doctypes'
 import type { ListReportConfig } from 'core/utils/vyx-reports-core'
 
@@ -9,6 +10,14 @@ import type { ListReportConfig } from 'core/utils/vyx-reports-core'
 export interface ReportRow {
   id?: string
   config: ListReportConfig
+}
+
+/** The settings of a chart, as its folder keeps them. */
+export interface SavedChart {
+  id: string
+  title: string
+  doctypeId: string
+  reportParams: Record<string, unknown>
 }
 
 export interface ReportsService {
@@ -21,6 +30,8 @@ export interface ReportsService {
 
   /** Those of one kind, in the order of the settings. */
   list(reportType: 'list' | 'predefined', dataSource?: string): Required<ReportRow>[]
+  /** Of all folders. */
+  charts(): SavedChart[]
   menu(): AppMenuEntry[]
   /** Charts and returns have ids of the same kind. */
   isTaken(id: string): boolean
@@ -56,6 +67,10 @@ function createReportsService({ vyxDoctypeService, vyxShell }: Services): Report
     deleteReport: (id) => vyxShell.deleteAppSettings({ scope: 'business', path: pathOf(id) }),
     list: (reportType, reportDoctypeId) =>
       doctypes().ask<Required<ReportRow>[]>('reports', 'enumReports', { reportType, reportDoctypeId }) ?? [],
+    charts: () =>
+      Object.entries(doctypes().getBsettings<SavedFilter>('resources', 'filter'))
+        .filter(([, { reportingModel }]) => reportingModel === 'statistical')
+        .map(([id, saved]) => ({ id, title: saved.title ?? id, doctypeId: saved.doctypeId ?? '', reportParams: saved })),
     menu: () => doctypes().ask<AppMenuEntry[]>('reports', 'appMenu', { doctypeId: 'reports' }) ?? [],
     isTaken: (id) => Object.hasOwn(doctypes().getBsettings('resources', 'report'), id),
     save: (id, config, txnId) => service.applyTransaction({ edits: { [pathOf(id)]: config }, scope: 'business' }, txnId),

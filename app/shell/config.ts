@@ -13,6 +13,8 @@ export interface Config {
   tileAttribution?: string
   /** Places can be found by their names. */
   hasPlaceSearch?: boolean
+  /** An outside service that finds the roads below recorded points. */
+  routeMatchingUrl?: string
   androidStoreUrl?: string
   iosStoreUrl?: string
   productionDomain?: string

@@ -79,7 +79,9 @@ const personQuery = `
     b.id as "businessId", b.handle, b.timezone, coalesce(b.settings_version, 0) as "settingsVersion",
     e.name as "recordName", e.attributes -> 'customFields' -> 'employeeName' as "employeeName",
     e.attributes -> 'customFields' -> 'groups' as groups,
-    case when t.policy is not null and not t.is_off then jsonb_build_object('hours', t.hours) end as tracking,
+    -- For him alone: joined, it would be worked out for everybody.
+    (select jsonb_build_object('hours', t.hours) from applications.tracked_people t
+     where t.employee_id = e.id and t.policy is not null and not t.is_off) as tracking,
     e.attributes -> 'gpsNextReminder' as "gpsNextReminder",
     (select a.id from applications.addressbook a
      where a.type = 'team' and a.attributes ->> 'userId' = u.id::text and a.owner_business_id = u.business_id and a.deleted_at is null
@@ -89,7 +91,6 @@ const personQuery = `
   left join directory.businesses b on b.id = u.business_id
   left join applications.docs e
     on e.id = u.id and e.type = 'employees' and e.owner_business_id = u.business_id and e.deleted_at is null
-  left join applications.tracked_people t on t.employee_id = e.id
   where s.id_hash = $1 and s.expires_at > now() and not u.disabled and u.closed_at is null
     and (u.business_id is null or (e.id is not null and not b.disabled))`
 

@@ -1,11 +1,17 @@
 import type { FastifyInstance, FastifyReply } from 'fastify'
 import { daySumsOf, tracksOf } from 'server/location'
+import { queryName } from 'server/records/running-queries'
 import { folderChart, travelChart } from 'server/reports/statistics'
 import type { System } from 'server/system'
+import { stopWithClient } from './records'
 
 /** The numbers of charts. */
 export function statisticsRoutes(server: FastifyInstance, system: System) {
-  server.post('/reports/docs', ({ session, body }, reply) => folderChart(system, session, body, askerOf(reply)))
+  server.post('/reports/docs', ({ session, body }, reply) => {
+    const name = queryName(session, crypto.randomUUID())
+    stopWithClient(system, reply, name)
+    return folderChart(system, session, body, { asker: askerOf(reply), queryName: name })
+  })
   for (const path of ['/reports/gps', '/reports/addressbook']) {
     server.post(path, ({ session, body }, reply) =>
       travelChart(system, session, body, { tracks: { tracksOf, daySumsOf }, asker: askerOf(reply) }),

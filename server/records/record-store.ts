@@ -34,12 +34,15 @@ interface Pending {
   isNew: boolean
 }
 
+const mostAhead = 100
+
 /** `session` is the one in which somebody makes the changes; it stays open when they end his others. */
 export function createRecordStore(doctypes: VyxDoctypes, args: DoctypeArgs, connection: Connection, session?: Session): RecordStore {
   const records = createRecords(doctypes, args, connection)
   const locked = new Map<string, RecordRow>()
   let pending = new Map<string, Pending>()
   const ids: number[] = []
+  let drawn = 0
 
   return {
     records,
@@ -55,7 +58,9 @@ export function createRecordStore(doctypes: VyxDoctypes, args: DoctypeArgs, conn
       return wanted.flatMap((id) => locked.get(keyOf(folder, id)) ?? []).filter(({ deleted }) => !deleted)
     },
     async drawIds(count) {
-      if (ids.length < count) await reserveIds(count - ids.length)
+      // Where one record follows the other, more and more numbers come at once.
+      if (ids.length < count) await reserveIds(Math.max(count - ids.length, Math.min(drawn, mostAhead)))
+      drawn += count
       return ids.splice(0, count)
     },
     reserveIds,

@@ -33,9 +33,20 @@ export interface PartReader {
   /** Of the whole report: `rowCount`, and the totals by their keys. */
   summary(db: Db): Promise<Record<string, unknown>>
   hasTotals: boolean
+  /** Any other question about the rows. */
+  ask<Row>(db: Db, question: RowQuestion): Promise<Row[]>
   /** The first column that the database cannot compute. */
   faultyColumn(db: Db, timezone: string): Promise<string | undefined>
 }
+
+export interface RowQuestion {
+  /** What stands before and after the `from` of the select. The columns stand by their headers. */
+  write(columns: Record<string, CompiledText>, param: Param): { before: string; after: string }
+  /** One more condition, over the folder's table. */
+  where(param: Param): string
+}
+
+type Param = (value: unknown) => string
 
 interface Cell {
   column: ReportColumn
@@ -141,6 +152,14 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
       })
       return summary
     },
+    async ask<Row>(db: Db, { write, where }: RowQuestion) {
+      const columns = Object.fromEntries(cells.flatMap(({ column, value }) => (value ? [[column.header, value]] : [])))
+      const given = [...values]
+      const param = (value: unknown) => `$${given.push(value)}`
+      const { before, after } = write(columns, param)
+      const reads = Object.values(columns).flatMap((column) => column.reads)
+      return db.rows<Row>(`${before} from (${rowSource(query, reads, param, where(param))}) as report ${after}`, given)
+    },
     async faultyColumn(db, timezone) {
       for (const { column, value } of cells) {
         if (!value) continue
@@ -186,7 +205,7 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
   }
 
   /** A select over the report's rows, with what the named texts need, and its values. */
-  function select(what: string, texts: CompiledText[], more?: (param: (value: unknown) => string) => string): [string, unknown[]] {
+  function select(what: string, texts: CompiledText[], more?: (param: Param) => string): [string, unknown[]] {
     const given = [...values]
     const param = (value: unknown) => `$${given.push(value)}`
     const source = rowSource(
@@ -250,9 +269,11 @@ const aggregates: Record<AggregateOperation, (value: string) => string> = {
 /** Only numbers can be added up, whatever type the column says it has. */
 function aggregate(op: AggregateOperation, { sql, type }: CompiledText): string {
   const addsUp = op === 'sum' || op === 'avg'
-  if (type === 'number' || !addsUp) return aggregates[op](type === 'boolean' && op !== 'count' ? `(${sql})::text` : sql)
-  return aggregates[op](`vyx_number((${sql})::text)`)
+  if (!addsUp) return aggregates[op](type === 'boolean' && op !== 'count' ? `(${sql})::text` : sql)
+  return aggregates[op](asNumber({ sql, type }))
 }
+
+export const asNumber = ({ sql, type }: Pick<CompiledText, 'sql' | 'type'>) => (type === 'number' ? sql : `vyx_number((${sql})::text)`)
 
 const sortKey = ({ sql, type }: CompiledText): string => (type === 'string' ? `lower(${sql})` : sql)
 

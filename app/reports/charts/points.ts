@@ -1,4 +1,6 @@
 /** What the server counted, as the points of a chart. */
+import { vyxUtility } from 'core/utils/vyx-utility'
+import type { DateLike } from 'core/utils/vyx-utility/date-values'
 
 /** The values stand by the ids of their series. */
 export type ChartRow = Record<string, { value: number } | string>
@@ -34,3 +36,11 @@ const countIn = (row: ChartRow, id: string) => Number((row[id] as { value: numbe
 
 /** 0.1 and 0.2 are 0.3. */
 const tidy = (value: number) => Math.round(value * 1e6) / 1e6
+
+/** Messages as rows of a chart: each stands at its time. */
+export function parseConvIdData<Row extends { msgDate: DateLike }>(rows: Row[]): (Row & { date: string })[] {
+  return rows.map((row) => Object.assign(row, { date: getStringFromDate(row.msgDate) }))
+}
+
+/** "2017-03-05 09:04:00" on the clock of the device. */
+export const getStringFromDate = (date: DateLike): string => vyxUtility.formatDate(date, 'yyyy-MM-dd HH:mm:ss')

@@ -13,22 +13,21 @@ interface Range {
   maxTicks: number
   labelWidth: number
   axisFormat: string
-  tableFormat: string
 }
 
-const range = (title: string, days: number, [maxTicks, labelWidth]: [number, number], axisFormat: string, tableFormat: string): Range => ({
-  ...{ title, days, maxTicks, labelWidth, axisFormat, tableFormat },
+const range = (title: string, days: number, [maxTicks, labelWidth]: [number, number], axisFormat: string): Range => ({
+  ...{ title, days, maxTicks, labelWidth, axisFormat },
 })
 
 export const ranges: Record<RangeCode, Range> = {
-  '1D': range('1 Day (aggregated by hours)', 1, [24, 50], '%H:%M', '%b %d %H:%M'),
-  '1W': range('1 Week (aggregated by days)', 7, [8, 85], '%a,%b%d', '%b %d, %a'),
-  '1M': range('1 Month (aggregated by days)', 30, [32, 60], '%b%d', '%B %d'),
-  '3Md': range('3 Months (aggregated by days)', 90, [15, 60], '%b %d', '%B %d'),
-  '3Mw': range('3 Months (aggregated by weeks)', 90, [15, 60], 'W#%-W', 'Week #%W'),
-  '6M': range('6 Months (aggregated by months)', 180, [7, 70], "%b'%y", '%Y, %B'),
-  '1Ym': range('1 Year (aggregated by months)', 365, [13, 50], "%b'%y", '%Y, %B'),
-  '1Yq': range('1 Year (aggregated by quarters)', 365, [5, 50], "%b'%y", '%Y, %B'),
+  '1D': range('1 Day (aggregated by hours)', 1, [24, 50], '%H:%M'),
+  '1W': range('1 Week (aggregated by days)', 7, [8, 85], '%a,%b%d'),
+  '1M': range('1 Month (aggregated by days)', 30, [32, 60], '%b%d'),
+  '3Md': range('3 Months (aggregated by days)', 90, [15, 60], '%b %d'),
+  '3Mw': range('3 Months (aggregated by weeks)', 90, [15, 60], 'W#%-W'),
+  '6M': range('6 Months (aggregated by months)', 180, [7, 70], "%b'%y"),
+  '1Ym': range('1 Year (aggregated by months)', 365, [13, 50], "%b'%y"),
+  '1Yq': range('1 Year (aggregated by quarters)', 365, [5, 50], "%b'%y"),
 }
 
 /** What own dates can be divided into. */

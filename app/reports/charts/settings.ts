@@ -28,6 +28,24 @@ export interface ChartChoices extends Row {
   _end?: string
 }
 
+/** Whether a chart is of the folder's own records. Others tell where people went, or count days of attendance. */
+export const isOfRecords = (settings: ChartSettings) => routeOf(settings) === recordRoute && !settings.chart.attendanceType
+
+const people = ['employees.id', 'employeeId', 'createdBy']
+
+/** Whether each series is a person. */
+export const isOfPeople = ({ report }: ChartSettings) => people.includes(report.enum1 ?? '')
+
+/** Makes it one, which begins with the number of records in the last months. */
+export function chartRecords(settings: ChartSettings) {
+  if (isOfRecords(settings)) return
+  Object.assign(settings, {
+    report: { ...settings.report, numerics: { id: true }, aggBy: { id: 'count' }, enum1: null, enum2: null, form: 'graph' },
+    chart: { range: '6M' },
+    control: { ...settings.control, url: recordRoute },
+  })
+}
+
 export const settingsOf = (folder: Folder) => reactive(toRaw(folder.getReportConfigValues('statistical'))) as unknown as ChartSettings
 
 /** Takes over a saved report, as a whole or its section `report` alone. */
@@ -38,12 +56,14 @@ export function openSaved(settings: ChartSettings, saved: Row) {
     return void Object.assign(settings, { report, chart: { range: '1D', ...chart }, control: { ...control, doctypeId, targetBusinessId } })
   }
   const section = vyxUtility.clone(saved) as ReportValues
+  settings.control.url = routes[0]
   const { employees: _people, partners: _customers, selectedLegends: _shown, ...choices } = settings.chart
   settings.report = { ...section, title: section.aggBy?.route?.toUpperCase() ?? section.title }
   settings.chart = choices as ChartChoices
 }
 
-const routes = ['/reports/gps', '/reports/docs', '/reports/addressbook']
+const recordRoute = '/reports/docs'
+const routes = ['/reports/gps', recordRoute, '/reports/addressbook']
 
 /** Settings are stored by people, so the address in them is only a choice among ours. */
 export const routeOf = ({ control }: ChartSettings) => routes.find((route) => route === control.url) ?? routes[0]!

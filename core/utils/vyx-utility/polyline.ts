@@ -27,7 +27,9 @@ function encodeStep(step: number): string {
   return text + String.fromCharCode(rest + firstLetter)
 }
 
-export function decodeLine(text: string): Place[] {
+/** Other services write lines with five `digits`. */
+export function decodeLine(text: string, digits = 6): Place[] {
+  const scale = 10 ** digits
   const points: Place[] = []
   const last = [0, 0]
   let axis = 0
@@ -39,7 +41,7 @@ export function decodeLine(text: string): Place[] {
     weight *= more
     if (bits >= more) continue
     last[axis]! += step % 2 ? -(step + 1) / 2 : step / 2
-    if (axis === 1) points.push([last[0]! / precision, last[1]! / precision])
+    if (axis === 1) points.push([last[0]! / scale, last[1]! / scale])
     axis = 1 - axis
     step = 0
     weight = 1

@@ -11,6 +11,7 @@ import type { System } from 'server/system'
 import type { Firm } from 'server/txns/firm'
 import { attendanceSeries, type CountedDays, keepSheetsOf } from './attendance'
 import { type Period, periodsOf } from './periods'
+import { openRecords } from './records'
 import { type Chart, chartOf, type Series } from './series'
 import { type Tracks, travelMeasures, travelSeries } from './travel'
 
@@ -18,17 +19,27 @@ export type { Tracks } from './travel'
 
 type Values = Record<string, unknown>
 
-/** Over the records of a folder. Attendance counts its days, for its records are the exceptions. */
-export async function folderChart(system: System, session: Session, body: unknown, asker: AbortSignal): Promise<Chart> {
+/** Over the records of a folder. Attendance can also count its days, for its records are the exceptions. */
+export async function folderChart(
+  system: System,
+  session: Session,
+  body: unknown,
+  { asker, queryName }: { asker: AbortSignal; queryName: string },
+): Promise<Chart> {
   const { report, chart, control } = settingsIn(body)
   const folder = await openFolder(system, session, control.doctypeId, control.targetBusinessId)
-  if (folder.args.shared || !mayOnAll(system.doctypes, folder.args, folder.id, 'list'))
-    throw new Refusal(403, `You may not see ${folder.label}.`)
-  const counted = countedDays[String(chart.attendanceType)]
-  if (folder.id !== 'attendance' || report.enum1 !== 'employeeId' || !counted) throw new Refusal(422, 'This folder has no such chart.')
+  if (folder.args.shared) throw new Refusal(403, `You may not see ${folder.label}.`)
   const periods = periodsIn(chart, session)
   const author = { businessId: businessOf(session), createdBy: session.userId, asker }
-  await keepSheetsOf(system, author, periods, session.timezone)
+  const keepSheets = () => keepSheetsOf(system, author, periods, session.timezone)
+  const counted = folder.id === 'attendance' && report.enum1 === 'employeeId' && countedDays[String(chart.attendanceType)]
+  if (!counted) {
+    const readRecords = openRecords(system, session, folder, { report, chart, periods, queryName })
+    if (folder.id === 'attendancesheets') await keepSheets()
+    return readRecords()
+  }
+  if (!mayOnAll(system.doctypes, folder.args, folder.id, 'list')) throw new Refusal(403, `You may not see ${folder.label}.`)
+  await keepSheets()
   const series = await system.inFirm(author.businessId, (firm) => attendanceSeries(firm, periods, counted), author)
   return chartOf(periods, series, pickedIn(chart, 'employeeId'))
 }

@@ -18,7 +18,7 @@ export interface Chart {
 /** The values stand by the ids of their series. */
 export type ChartRow = Record<string, { value: number } | string>
 
-const mostSeries = 50
+export const mostSeries = 50
 /** Guard 2 comes before Guard 10. */
 const byName = new Intl.Collator('en', { numeric: true })
 
@@ -26,7 +26,7 @@ export function chartOf(periods: Period[], all: Series[], picked: number[] = [])
   const shown = chosen(all, picked).sort((one, other) => byName.compare(one.name, other.name) || Number(one.id) - Number(other.id))
   const rows = periods.map(({ from }, index): ChartRow => {
     const values = shown.map(({ id, values }) => [id, { value: roundTo2(values[index]) }])
-    return { date: new Date(from).toISOString(), ...Object.fromEntries(values) }
+    return { ...Object.fromEntries(values), date: new Date(from).toISOString() }
   })
   return { result: [{ vyx_get_employees_report: rows }], series: shown.map(({ id, name }) => ({ id, name })), of: all.length }
 }

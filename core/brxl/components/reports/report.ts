@@ -1,6 +1,7 @@
 /** The controls beside a statistical report that narrow it to values of the two fields it is analysed by. */
 import type { FieldDef, QueryFn, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { customFields } from '../resources/custom-fields'
+import { recordChartFilter } from './record-charts'
 import { type ReportValues, reportOnFields } from './report-config'
 
 interface Analysis {
@@ -11,6 +12,12 @@ interface Analysis {
   displayOrder: number
   /** Folders whose documents are picked directly; any other control is the folder's own field. */
   pickedFolders: string[]
+}
+
+/** What the folder itself has under the id of a field. */
+interface OwnFields {
+  field(fieldId: string): FieldDef
+  filter(fieldId: string): FieldDef | undefined
 }
 
 /** Differences from the fields that a report can be on. */
@@ -25,13 +32,13 @@ export function reportFields(vyxDoctypes: VyxDoctypes): QueryFn<FieldDef[]> {
   return (args) =>
     ({ doctypeId, config, diff, row }) => {
       const { enum1, enum2 } = (config ?? {}) as ReportValues
-      const ownField = (fieldId: string) => customFields(vyxDoctypes).fieldDef(args)({ doctypeId, fieldId })
+      const own: OwnFields = {
+        field: (fieldId) => customFields(vyxDoctypes).fieldDef(args)({ doctypeId, fieldId }),
+        filter: (fieldId) => recordChartFilter(vyxDoctypes, args, doctypeId, fieldId),
+      }
       const controls = [
-        analysisControl({ fieldId: enum1, placeholder: 'enum1Dropdown', displayOrder: 1, pickedFolders: ['employees'] }, ownField),
-        analysisControl(
-          { fieldId: enum2, placeholder: 'enum2Selected', displayOrder: 2, pickedFolders: ['employees', 'partners'] },
-          ownField,
-        ),
+        analysisControl({ fieldId: enum1, placeholder: 'enum1Dropdown', displayOrder: 1, pickedFolders: ['employees'] }, own),
+        analysisControl({ fieldId: enum2, placeholder: 'enum2Selected', displayOrder: 2, pickedFolders: ['employees', 'partners'] }, own),
       ]
       tellScreen(row, 'setEnum1Selected', diff?.['result.enum1Dropdown'])
       tellScreen(row, 'setEnum2Selected', diff?.['result.enum2Selected'])
@@ -39,20 +46,17 @@ export function reportFields(vyxDoctypes: VyxDoctypes): QueryFn<FieldDef[]> {
     }
 }
 
-function analysisControl(analysis: Analysis, ownField: (fieldId: string) => FieldDef): FieldDef {
+function analysisControl(analysis: Analysis, own: OwnFields): FieldDef {
   const { fieldId, placeholder, displayOrder, pickedFolders } = analysis
   const offered = reportOnFields().find(({ id }) => id === fieldId)
   if (!fieldId) return { id: placeholder, type: 'hidden' }
-  if (!offered) return ownPicker(ownField(fieldId), displayOrder) ?? { id: placeholder, type: 'hidden' }
+  if (!offered) {
+    const filter = own.filter(fieldId)
+    return filter ? { ...filter, displayOrder } : { id: placeholder, type: 'hidden' }
+  }
   const control = { ...offered, ...screenKeys[fieldId] }
   if (pickedFolders.includes(control.doctypeId ?? '')) return { ...control, displayOrder }
-  return { ...ownField(fieldId), label: control.label, path: '', displayOrder, notnull: false }
-}
-
-/** Records that a field of the folder names: any number of them can be chosen. */
-function ownPicker(field: FieldDef | undefined, displayOrder: number): FieldDef | undefined {
-  if (field?.type !== 'docpicker') return undefined
-  return { ...field, path: '', displayOrder, notnull: false, readonly: false, allowMultipleSelection: true }
+  return { ...own.field(fieldId), label: control.label, path: '', displayOrder, notnull: false }
 }
 
 function tellScreen(callbacks: Record<string, unknown> | null | undefined, name: string, changed: unknown) {

@@ -2,6 +2,7 @@
 import type { ClientConfig, DoctypeModule, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { answering } from '../../components/answering'
 import { folderSettings, storedIn } from '../../components/kind/folder-kind'
+import { recordChartFields, recordChartSettings } from '../../components/reports/record-charts'
 import { reportFields } from '../../components/reports/report'
 import { getCustomReportOnFields, reportConfigFields } from '../../components/reports/report-config'
 import { enumFilters } from '../../components/resources/saved-filters'
@@ -29,6 +30,8 @@ export function createTrackingTemplate(vyxDoctypes: VyxDoctypes): DoctypeModule 
       reportOnFields: getCustomReportOnFields,
       reportConfigFields: (args) => (inputs) => reportConfigFields(args)(inputs, { numericsData: getCustomReportOnFields(args)(inputs) }),
       reportFields: reportFields(vyxDoctypes),
+      recordChartFields: recordChartFields(vyxDoctypes),
+      recordChartSettings: recordChartSettings(vyxDoctypes),
       enumFilters: (args) => (inputs) => enumFilters(args)(inputs).map((saved) => ({ ...saved, name: saved.filterParams.title })),
       constraints: (args) => (inputs) => folderRowOf(args, inputs.doctypeId)?.constraints,
       appMenu: trackingMenu(vyxDoctypes),
