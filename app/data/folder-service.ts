@@ -77,6 +77,8 @@ export interface FolderKind {
   searchField?: string
   /** Records without a date that one could choose, and whose `type` is not their folder. */
   isPlain?: true
+  /** A phone keeps its lists for times without a connection. */
+  isKept?: true
   /** Lists beside each other, told apart by the type of their records. */
   tabs?: ListTab[]
   /** The transaction with which a tap opens a record, in place of "edit". */
@@ -110,6 +112,7 @@ const kinds = {
     rowTemplate: 'partials/addressbook-row.html',
     searchField: 'name',
     isPlain: true,
+    isKept: true,
     tabs: [
       { type: 'accounts', label: 'Businesses', newTxn: 'createAccount' },
       { type: 'team', label: 'Team', newTxn: 'createTeamMember' },
@@ -201,7 +204,15 @@ function createFolder(services: Services, kind: FolderKind, ref: FolderRef): Fol
       return screen ? `partials/${screen}` : undefined
     },
 
-    rowsetParams: (name = listName(ref)) => ({ name, url: kind.listRoute, doctypeId, uniqueKey: 'id', insertPos: 'start' }),
+    rowsetParams: (name = listName(ref)) => ({
+      name,
+      url: kind.listRoute,
+      doctypeId,
+      uniqueKey: 'id',
+      insertPos: 'start',
+      // The lists that people open. Pickers ask the server.
+      ...(kind.isKept && takenNames.has(name) && { cache: true }),
+    }),
     rowset(filterValues = {}, name, control) {
       const fields = folder.ask<FieldDef[]>('filterEditorFields', { selTxn: 'filter' }) ?? folder.filters()
       return vyxRowset.create(folder.rowsetParams(name), { ...filterConditions(fields, filterValues), ...inFolder(ref) }, control)

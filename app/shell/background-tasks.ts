@@ -1,4 +1,3 @@
-import { loadCode } from 'app/data/load-code'
 import type { Services } from 'app/services'
 import { updateApp } from './app-updates'
 
@@ -23,13 +22,8 @@ interface Task {
 const pause = 120_000
 const hour = 3600_000
 
-const importTracking = () => import('./tracking')
-
 const tasks: Record<string, Task> = {
-  enableTracking: {
-    onPhones: true,
-    run: async (services) => (await loadCode(importTracking)).setupUserTracking(services, services.vyxShell.getEnv()),
-  },
+  enableTracking: { onPhones: true, run: enableTracking },
   verifySession: { network: true, run: ({ session }) => session.verifySession() },
   registerDeviceOnNotificationService: {
     onPhones: true,
@@ -44,13 +38,27 @@ const tasks: Record<string, Task> = {
     reconnect: true,
     run: async (services) => (await import('app/data/offline/file-cache')).updateFileCache(services),
   },
+  updateRowsetCacheForShell: {
+    onPhones: true,
+    network: true,
+    reconnect: true,
+    async run(services) {
+      await (await import('app/data/offline/rowset-cache')).updateRowsetCache(services)
+      // His group may be tracked by now, or no longer.
+      await enableTracking(services)
+    },
+  },
   saveLocations: {
     onPhones: true,
     network: true,
     reconnect: true,
     renewedAfter: 15_000,
-    run: async (services) => (await loadCode(importTracking)).saveLocations(services),
+    run: async (services) => (await import('./tracking')).saveLocations(services),
   },
+}
+
+async function enableTracking(services: Services) {
+  await (await import('./tracking')).setupUserTracking(services, services.vyxShell.getEnv())
 }
 
 export function createBackgroundTasks(services: Services): BackgroundTasks {

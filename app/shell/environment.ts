@@ -23,13 +23,13 @@ export interface VyxShell extends FolderEntries {
   /** Settings of the user's own business. */
   getBsettings(): BusinessSettings
   getProfileData(businessId?: number): { name?: string; [key: string]: unknown }
-  /** Settings and partner record of a business that shares folders. Asks the server once per business. */
+  /** Settings and partner record of a business that shares folders. Asks the server when they are not here. */
   loadBusiness(businessId: number): Promise<void>
   updateBsettings(businessId: number, bsettings: BusinessSettings): void
   /** Takes over the row that a settings transaction answered. */
   updateBusinessEnvData(row: BusinessEnvRow): Promise<void>
-  /** Fetches the settings anew, for who is about to change them. */
-  refreshSettings(): Promise<void>
+  /** Fetches settings anew: those of the user's business for who is about to change them, or of one that shares folders. */
+  refreshSettings(businessId?: number): Promise<void>
   applyAppSettings(edits: unknown, txnId?: string): Promise<BusinessEnvRow>
   deleteAppSettings(edits: unknown, txnId?: string): Promise<BusinessEnvRow>
   /** Settings of one folder of the user's business. */
@@ -42,6 +42,10 @@ export interface BusinessEnvRow {
   id: number
   /** Frozen: a change of the settings brings a new tree. */
   bsettings: BusinessSettings
+  /** That of the user's environment when they were read. It changes with them, also with what others share. */
+  settingsVersion?: number
+  /** By which a business that shares folders knows the user. */
+  partnerEnv?: PartnerEnv
   [key: string]: unknown
 }
 
@@ -83,7 +87,6 @@ const noSettings: BusinessSettings = Object.freeze({})
 
 export function createVyxShell(services: Services): VyxShell {
   const { device, http, vyxRowset } = services
-  const partners = new Map<number, PartnerEnv>()
   const loads = new Map<number, Promise<void>>()
   const folderEntries = createFolderEntries(services)
   const isLoaded = shallowRef(false)
@@ -106,24 +109,25 @@ export function createVyxShell(services: Services): VyxShell {
     getAvailableFolders: () => shellRow().folders?.available ?? [],
     getAvailableFoldersForSettings: () => shellRow().folders?.availableForSettings ?? [],
     getBusinessEnvData,
-    getPartnerEnv: (businessId) => partners.get(businessId),
+    getPartnerEnv: (businessId) => getBusinessEnvData(businessId)?.partnerEnv,
     getBsettings,
     getProfileData(businessId = getEnv().businessId) {
       const profiles = getBsettings().resources?.profile?.[String(businessId)] as Record<string, Record<string, unknown>> | undefined
       return profiles?.profile ?? {}
     },
-    loadBusiness(businessId) {
-      const load = loads.get(businessId) ?? askForBusiness(businessId)
+    async loadBusiness(businessId) {
+      if (getBusinessEnvData(businessId)) return
+      const load = loads.get(businessId) ?? askForBusiness(businessId).finally(() => loads.delete(businessId))
       loads.set(businessId, load)
-      load.catch(() => loads.delete(businessId))
-      return load
+      await load
     },
     updateBsettings(businessId, bsettings) {
       const row = getBusinessEnvData(businessId)
       if (row) updateBusinessEnvData({ ...row, bsettings })
     },
     updateBusinessEnvData,
-    async refreshSettings() {
+    async refreshSettings(businessId = getEnv().businessId) {
+      if (businessId && businessId !== getEnv().businessId) return askForBusiness(businessId)
       const row = await firstRow('/shells/business-env-list', { doctypeId: 'businesses' })
       if (row) await updateBusinessEnvData(row as BusinessEnvRow)
     },
@@ -177,8 +181,7 @@ export function createVyxShell(services: Services): VyxShell {
       firstRow('/shells/partner-env-list', { ownerBusinessId, partnerBusinessId: own }),
     ])
     if (!business) throw new Error('This business no longer shares any folder with you.')
-    if (partner) partners.set(ownerBusinessId, partner as PartnerEnv)
-    await updateBusinessEnvData(business as BusinessEnvRow)
+    await updateBusinessEnvData({ ...(business as BusinessEnvRow), partnerEnv: (partner as PartnerEnv | null) ?? undefined })
   }
 
   async function firstRow(route: string, filters: Record<string, unknown>): Promise<Row | null | undefined> {

@@ -2,6 +2,7 @@
 import { App } from '@capacitor/app'
 import { SplashScreen } from '@capacitor/splash-screen'
 import { codeIsAtHand } from 'app/data/load-code'
+import { useRowsetCache } from 'app/data/offline/rowset-cache'
 import { showPicturesOf } from 'app/data/picture-address'
 import type { Services } from 'app/services'
 import { getAppDownloadUrl, isAppUpdateNeededFromAppStore, UpdateNeeded } from './app-updates'
@@ -9,11 +10,12 @@ import { followPushMessages } from './push-messages'
 
 export { processPendingNotifications } from './push-messages'
 
-/** Hears the links and messages that open the app, from the one that started it on. */
+/** Finds lists on the phone. Hears the links and messages that open the app, from the one that started it on. */
 export async function followPhone(services: Services) {
-  const { shellLoad } = services
+  const { shellLoad, vyxRowset } = services
   codeIsAtHand()
   showPicturesOf(document, services)
+  vyxRowset.keepIn(useRowsetCache(services))
   await App.addListener('appUrlOpen', ({ url }) => shellLoad.openLink(url))
   const launch = await App.getLaunchUrl()
   if (launch?.url) shellLoad.openLink(launch.url)

@@ -23,6 +23,8 @@ export interface ShellLoad {
 const loginPage = 'partials/login.html'
 const withoutBusinessPage = 'partials/independent-user.html'
 
+const importRowsetCache = () => import('app/data/offline/rowset-cache')
+
 export function createShellLoad(services: Services): ShellLoad {
   const { device, dialogs, loader, localStore, navigator, session, vyxShell } = services
   /** Waits until somebody has signed in. */
@@ -43,12 +45,13 @@ export function createShellLoad(services: Services): ShellLoad {
     loadVyxShell,
     async reloadVyxShell() {
       await session.verifySession().then(session.createSession, () => {})
+      await forgetLists()
       restart()
     },
     async logout() {
       if (!(await navigator.mayEnd())) return
       try {
-        await loader.during(session.logout())
+        await loader.during(session.logout().then(forgetLists))
       } catch (failure) {
         return dialogs.showAlert(failure as Error)
       }
@@ -78,6 +81,10 @@ export function createShellLoad(services: Services): ShellLoad {
     }
     await openFirstPage()
     backgroundTasks.start()
+  }
+
+  async function forgetLists() {
+    if (device.info.isPhoneApp) await (await loadCode(importRowsetCache)).deleteRowsetCache(services).catch(() => {})
   }
 
   /** Pages for everybody open above the login page. */

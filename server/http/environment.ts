@@ -11,7 +11,8 @@ export function environmentRoutes(server: FastifyInstance, system: System) {
   const { db, settings } = system
 
   server.post('/shells/list', async ({ session }) => {
-    const { env, userId: id } = session
+    const { userId: id, settingsVersion } = session
+    const env = { ...session.env, settingsVersion }
     const usettings = await userSettings(system, session)
     return wholeList([{ id, env, usettings, folders: await folderLists(system, session, usettings) }])
   })
@@ -22,7 +23,8 @@ export function environmentRoutes(server: FastifyInstance, system: System) {
     const id = idIn(ownerBusinessId) ?? idIn(targetBusinessId) ?? own
     if (id === undefined || own === undefined) return wholeList([])
     const bsettings = id === own ? await settings.treeOf(db, own, settingsVersion) : await settings.sharedTree(db, id, session)
-    return wholeList(bsettings ? [{ id, bsettings }] : [])
+    // What a partner shares changes the caller's own version as well.
+    return wholeList(bsettings ? [{ id, bsettings, settingsVersion }] : [])
   })
 
   server.post('/shells/partner-env-list', async ({ session, body }) => {

@@ -266,11 +266,24 @@ describe.each(testEngines)('settings on %s', (engine) => {
     const listed = () => partner.post('/txn/list', { filters: { doctypeId: `jobs__${id}` } })
     expect((await listed()).body.result).toMatchObject([{ name: 'Night shift' }])
 
-    await write(partner, { [`folders.folder.${id}.jobs.enabled`]: false })
+    const versionOf = async (route: string, filters = {}) => {
+      const [{ env, settingsVersion = env?.settingsVersion }] = (await partner.post(route, { filters })).body.result
+      return settingsVersion
+    }
+    const versions = async () => [
+      await versionOf('/shells/list'),
+      await versionOf('/shells/business-env-list'),
+      await versionOf('/shells/business-env-list', { ownerBusinessId: id }),
+    ]
+    const [version] = await versions()
+    expect(await versions()).toEqual([version, version, version])
+    const changed = await write(partner, { [`folders.folder.${id}.jobs.enabled`]: false })
+    expect(await versions()).toEqual(Array(3).fill(changed.body.settingsVersion))
     expect((await folderOf(partner, id, 'jobs')).enabled).toBe(false)
     expect((await write(partner, { [`folders.folder.${id}.jobs.label`]: 'Mine' })).status).toBe(403)
     await write(owner, { [`folders.folder.${id}.jobs`]: { ...(await folderOf(owner, id, 'jobs')), label: 'Night Jobs' } })
     expect(await folderOf(partner, id, 'jobs')).toMatchObject({ label: 'Night Jobs', enabled: false })
+    expect((await versions())[0]).toBeGreaterThan(changed.body.settingsVersion)
 
     const regroup = (group: string) =>
       owner.post('/txn/apply', {

@@ -19,6 +19,8 @@ import { refuseBrokenFolder, refuseUnknownNames } from './trial'
 export interface BusinessEnvRow {
   id: number
   bsettings: BusinessSettings
+  /** Goes up with each change of the settings, also of what partners share. */
+  settingsVersion: number
 }
 
 export interface Change {
@@ -45,7 +47,7 @@ type Work = (change: Change) => void | Promise<void>
 export function changeSettings(system: System, session: Session, work: Work): Promise<BusinessEnvRow> {
   const businessId = businessOf(session)
   return storeAndFollow(system.db, async (transaction, afterCommit) => {
-    const version = await lockSettings(transaction, businessId)
+    let version = await lockSettings(transaction, businessId)
     const old = await system.settings.treeOf(transaction, businessId, version)
     const budget = ruleBudget()
     const argsOf = (bsettings: BusinessSettings): DoctypeArgs => ({ businessId, env: session.env, bsettings, shared: false, budget })
@@ -84,15 +86,17 @@ export function changeSettings(system: System, session: Session, work: Work): Pr
     const entries = [...touched.values()].map((key) => ({ ...key, value: entryOf(tree, key) }))
     if (entries.length > 0) {
       await storeEntries(transaction, businessId, entries)
-      system.settings.keep(businessId, await raiseVersion(transaction, businessId), tree)
+      version = await raiseVersion(transaction, businessId)
+      system.settings.keep(businessId, version, tree)
       if (entries.some(({ type }) => visibleToPartners.includes(type))) await raiseTakers(transaction, businessId)
     }
     if (taken.length > 0) {
       await storeEntries(transaction, businessId, taken)
-      tree = await system.settings.treeOf(transaction, businessId, await raiseVersion(transaction, businessId))
+      version = await raiseVersion(transaction, businessId)
+      tree = await system.settings.treeOf(transaction, businessId, version)
     }
     for (const follow of followers) await follow()
-    return { id: businessId, bsettings: tree }
+    return { id: businessId, bsettings: tree, settingsVersion: version }
   })
 }
 

@@ -16,3 +16,9 @@ function keyPart(value: unknown): string | undefined {
   if (value === null) return '0'
   return typeof value === 'string' || typeof value === 'number' ? String(value) : undefined
 }
+
+/** Keys come as a list or a text with commas; a row stands for its own key. */
+export function keysIn(data: unknown, keyOf: (row: Row) => string): string[] {
+  const given = typeof data === 'string' ? data.split(',') : [data].flat()
+  return given.map((each) => (typeof each === 'object' && each !== null ? keyOf(each as Row) : String(each)))
+}

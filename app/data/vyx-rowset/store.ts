@@ -4,7 +4,8 @@ import { type ShallowRef, shallowRef } from 'vue'
 import { abandon, fetchPages, type PageRequest, pageRequest } from './fetching'
 import { createHeldRows, type HeldRows, type RowChange } from './held-rows'
 import { type PageRange, pageStarts, pagesAround } from './pages'
-import type { ListReply, Row, Rowset, RowsetArgs, RowsetControlParams, RowsetParams, RowsetStore } from './types'
+import { keysIn } from './row-keys'
+import type { KeptLists, ListReply, Row, Rowset, RowsetArgs, RowsetControlParams, RowsetParams, RowsetStore } from './types'
 
 interface List extends Rowset {
   held: HeldRows
@@ -43,6 +44,7 @@ export function createRowset(services: Services): RowsetStore {
   const failures = new Map<string, ShallowRef<string | undefined>>()
   const rowVersions = new WeakMap<Row, ShallowRef<number>>()
   const waiting = new Map<string, { resolve(): void; reject(reason: unknown): void }[]>()
+  let kept: KeptLists | undefined
 
   const actions = {
     create: (list: List, data: unknown) => change(list, data, true),
@@ -97,9 +99,11 @@ export function createRowset(services: Services): RowsetStore {
     },
     async updateRowset(names, action, data) {
       if (!data && action !== 'reload') throw new Error(`No data received for ${names}`)
+      if (action !== 'reload') kept?.change(names, action, data)
       for (const list of withCopies(names)) actions[action](list, data)
     },
     replaceRow(names, temporaryKey, row, madeIn) {
+      kept?.change(names, 'upsert', row)
       for (const list of withCopies(names)) {
         list.held.rename(temporaryKey, list.getUniqueKey(row))
         upsert(list, [row], list.name === madeIn ? 'surely' : true)
@@ -124,6 +128,16 @@ export function createRowset(services: Services): RowsetStore {
       for (const name of given.includes('all') ? [...lists.keys()] : given) forget(name)
     },
     getExistingRowsets: () => [...lists.keys()],
+    keepIn: (given) => void (kept = given),
+    async refreshKept(name) {
+      const list = lists.get(name)
+      const rows = list && (await kept?.rows(list.args))
+      if (!rows || lists.get(name) !== list) return
+      // New objects, because others keep what they have made from a row.
+      list.held.forget(0, Number.POSITIVE_INFINITY)
+      list.awaits = 'vyxRowsetRefreshed'
+      showKept(list, rows)
+    },
   }
 
   function create(
@@ -135,7 +149,7 @@ export function createRowset(services: Services): RowsetStore {
     const { name } = params
     const before = lists.get(name)
     if (before) stop(before)
-    const isSame = before !== undefined && isEqual(before.args, args)
+    const isSame = before !== undefined && !keeperOf(args) && isEqual(before.args, args)
     if (isSame && control.whole && before.held.rows.length > 0) {
       fetchWhole(before)
       return params
@@ -196,16 +210,30 @@ export function createRowset(services: Services): RowsetStore {
     const request = pageRequest(range)
     list.running = request
     try {
-      const reply = await fetchPages(services, list.args, request, list.held.total)
+      const keeper = keeperOf(list.args)
+      const rows = keeper && (await keeper.rows(list.args))
+      const reply = rows ? { result: rows } : await fetchPages(services, list.args, request, list.held.total)
       if (list.running !== request) return
       list.running = undefined
       if (list.moves !== moves) return fetch(list, range)
+      if (rows) return showKept(list, rows)
+      keeper?.arrived(list.args, reply)
       arrived(list, range, reply)
     } catch (failure) {
       if (list.running !== request) return
       list.running = undefined
       failed(list, range, failure as Error)
     }
+  }
+
+  /** Sheets ask the server for all their rows. */
+  function keeperOf({ settings, params }: RowsetArgs): KeptLists | undefined {
+    return settings.cache && !params.whole ? kept : undefined
+  }
+
+  function showKept(list: List, rows: Row[]) {
+    list.isStale = false
+    showPage(list, 0, rows, rows.length)
   }
 
   /** The first rows are shown as they come. Later ones take their place together, and the rows that stay keep their objects. */
@@ -416,10 +444,4 @@ function isWholeList(filters: Record<string, unknown>): boolean {
 function isNoCondition(value: unknown): boolean {
   if (value === null || value === undefined || value === '') return true
   return typeof value === 'object' && Object.values(value).every(isNoCondition)
-}
-
-/** Keys come as a list or a text with commas; a row stands for its own key. */
-function keysIn(data: unknown, keyOf: (row: Row) => string): string[] {
-  const given = typeof data === 'string' ? data.split(',') : [data].flat()
-  return given.map((each) => (typeof each === 'object' && each !== null ? keyOf(each as Row) : String(each)))
 }

@@ -3,7 +3,10 @@
  * `follow` while it draws is drawn again when the list or that row has changed.
  */
 export interface RowsetStore {
-  /** Returns at once; the rows are announced by `vyxRowsetInitialized`, or `vyxRowsetRefreshed` when the same list is there already. */
+  /**
+   * Returns at once; the rows are announced by `vyxRowsetInitialized`, or `vyxRowsetRefreshed` when the server is asked once more
+   * for the same list.
+   */
   create(params: RowsetParams, filters?: Record<string, unknown>, control?: RowsetControlParams): RowsetParams
   /** The same; resolves with the first page in, rejects with the failure. */
   load(params: RowsetParams, filters?: Record<string, unknown>, control?: RowsetControlParams): Promise<RowsetParams>
@@ -44,6 +47,20 @@ export interface RowsetStore {
   /** Forgets the named lists, without names or with "all" every list. */
   clearRowsets(names?: string | string[]): void
   getExistingRowsets(): string[]
+  /** Phones alone: from now on lists with `cache` come from there. */
+  keepIn(lists: KeptLists): void
+  /** Shows a kept list anew, after its rows were fetched afresh. */
+  refreshKept(name: string): Promise<void>
+}
+
+/** Lists that lie on a phone as a whole. */
+export interface KeptLists {
+  /** The rows that meet the filters of the list. Nothing when only the server has them. */
+  rows(args: RowsetArgs): Promise<Row[] | undefined>
+  /** What the server answered in that case. */
+  arrived(args: RowsetArgs, reply: ListReply): void
+  /** What `updateRowset` does to lists, for their files, whether they are open or not. */
+  change(names: string, action: 'create' | 'update' | 'upsert' | 'delete', data: unknown): void
 }
 
 export type Row = Record<string, unknown>
@@ -61,6 +78,7 @@ export interface RowsetParams {
   uniqueKey: string
   /** Where a new row goes in a list that is neither filtered nor sorted. */
   insertPos: 'start' | 'end'
+  /** A phone keeps the list in a file and finds rows in it by itself. */
   cache?: boolean | 1
   [key: string]: unknown
 }
