@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { readSheet } from 'read-excel-file/node'
 import { chooseAction, create, field, lines, openFolder, pick, press, rows } from './folders'
 import { type Ask, type Firm, makeFirm, onTop, readMessage, tile } from './people'
 import { expect, type RunningSystem, test } from './system'
@@ -9,6 +10,8 @@ type Place = [longitude: number, latitude: number]
 const gate: Place = [73.85, 18.52]
 const dock: Place = [73.934, 18.52]
 const minute = 60_000
+/** A picture of one point. */
+const dot = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 /** Markup in a name is a name. */
 const markup = '<img src=x onerror=alert(1)>'
 
@@ -33,8 +36,17 @@ async function hire(system: RunningSystem, firm: Firm & { ask: Ask }, name: stri
     })
   const login = await post('/dologin', { bxhandle: firm.handle, employeeName: name, password: firm.password })
   const session = login.headers.get('x-odbsessid') ?? ''
-  return ([longitude, latitude]: Place, time = Date.now()) =>
+  const send = ([longitude, latitude]: Place, time = Date.now()) =>
     post('/location/saveLocations', { longitude, latitude, time, accuracy: 10, speed: 5 }, session)
+  /** Proves with a photo where he is. */
+  async function verify([longitude, latitude]: Place) {
+    const body = new FormData()
+    body.append('file', new Blob([Buffer.from(dot, 'base64')], { type: 'image/png' }), 'gate.png')
+    const upload = await fetch(`${system.url}/media/upload`, { method: 'POST', headers: { 'x-odbsessid': session }, body })
+    const customFields = { photo: Object.values(await upload.json()), location: { longitude, latitude, time: Date.now(), accuracy: 10 } }
+    await post('/txn/apply', { txnId: 'create', id: null, doctypeId: 'AV', userInput: { attributes: { customFields } } }, session)
+  }
+  return Object.assign(send, { verify })
 }
 
 async function openContacts(page: Page, firm: Firm) {
@@ -150,4 +162,95 @@ test('the office sees where somebody drove, and how far', async ({ page, system 
   await onTop(page).getByRole('slider', { name: 'To' }).press('PageDown')
   const { start: from, end: to } = (await asked).postDataJSON()
   expect(Date.parse(to) - Date.parse(from)).toBeLessThan(24 * 60 * minute)
+})
+
+test('a saved distance report opens from the menu, and a contact leads to his way', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await setGroup(firm.ask, 'team', { tracking: 'optional' })
+  for (const name of ['Asha', 'Sunil']) await create(firm.ask, 'employees', name, { employeeName: name, groups: ['team'] })
+  await openContacts(page, firm)
+  // Menus cut long names.
+  await chooseAction(page, 'Distance and Visit Repo…')
+  await expect(onTop(page).getByRole('row')).toHaveCount(4)
+  await press(page, 'Filters')
+  await pick(page, 'teamIds', 'Asha')
+  await press(page, 'Done')
+  await press(page, 'Save Report')
+  await page.keyboard.type('Asha daily')
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('"Asha daily" stands in the menu now.')).toBeVisible()
+  await page.goBack()
+  await expect(onTop(page).getByRole('row')).toHaveCount(4)
+  await page.goBack()
+  await chooseAction(page, 'Asha daily')
+  await expect(onTop(page).getByRole('row')).toHaveText([/Name/, /Asha/])
+  await page.goBack()
+
+  await onTop(page).getByRole('tab', { name: 'Team' }).click()
+  await rows(page).filter({ hasText: 'admin' }).click()
+  await expect(field(page, 'gpsUserTrackingEnabled').getByRole('switch')).toBeChecked()
+  await press(page, 'Route')
+  await expect(onTop(page).getByText('No GPS data found')).toBeVisible()
+})
+
+test('a chart on a map shows the way, the sites with who was there, and photos', async ({ page, system }) => {
+  page.on('dialog', () => expect('a script ran').toBe(''))
+  const firm = await makeFirm(system)
+  await create(firm.ask, 'partners', markup, { locationItems: [siteAt(gate, 'Gate'), siteAt(dock, 'Dock 4')] })
+  await setGroup(firm.ask, 'guards', { tracking: 'enforced' })
+  const asha = await hire(system, firm, `Asha ${markup}`)
+  const start = Date.now() - 50 * minute
+  const onTheWay = (share: number): Place => [gate[0] + (dock[0] - gate[0]) * share, gate[1]]
+  for (let at = 0; at <= 50; at++) await asha(onTheWay(Math.min(1, Math.max(0, (at - 10) / 20))), start + at * minute)
+  await asha.verify(dock)
+
+  await openContacts(page, firm)
+  await chooseAction(page, 'Reports')
+  await field(page, 'form').getByRole('combobox').selectOption({ label: 'Map View' })
+  await onTop(page).getByLabel('Route').check()
+  await field(page, 'aggBy').getByRole('button').click()
+  await field(page, 'route').getByRole('combobox').selectOption({ label: 'Visits' })
+  await press(page, 'Done')
+  await press(page, 'Configure')
+  const legend = onTop(page).locator('.legend')
+  await expect(legend).toContainText(`Asha ${markup} 8.9 km`)
+
+  await press(page, 'Export')
+  const downloading = page.waitForEvent('download')
+  await press(page, 'GO')
+  const file = await (await downloading).path()
+  expect((await readSheet(file, 'Routes'))[1]!.slice(0, 2)).toEqual([`Asha ${markup}`, '8.86 Kms'])
+  expect((await readSheet(file, 'Visits')).slice(1)).toEqual([
+    [markup, `Asha ${markup}`, 'Gate', 1, 0.17],
+    [markup, `Asha ${markup}`, 'Dock 4', 1, 0.33],
+  ])
+
+  // Of two parts that are asked for at once the later one counts, also when its answer comes first.
+  let delay = 1500
+  await page.route('**/reports/addressbook', async (route) => {
+    const wait = delay
+    delay = 0
+    await new Promise((resolve) => setTimeout(resolve, wait))
+    await route.continue().catch(() => {})
+  })
+  const end = onTop(page).getByRole('slider', { name: 'To' })
+  await end.press('Home')
+  await end.press('End')
+  await page.waitForTimeout(2000)
+  await expect(legend).toContainText('8.9 km')
+  await end.press('PageDown')
+  await expect(legend).toContainText('No GPS data found')
+  await end.press('End')
+  await expect(legend).toContainText('8.9 km')
+
+  await onTop(page).locator('.person-pin.record .drop').click()
+  const popup = onTop(page).locator('.leaflet-popup')
+  await expect(popup.locator('img')).toHaveJSProperty('complete', true)
+  await popup.getByRole('button', { name: 'Preview' }).click()
+  await expect(onTop(page).getByRole('heading', { level: 1 })).toHaveText('Edit Row')
+  await expect(field(page, 'employeeId')).toContainText('Asha')
+  await page.goBack()
+
+  await onTop(page).locator('.visited-site').last().click()
+  await expect(onTop(page).getByRole('row', { name: 'Gate 1 0.17' })).toBeVisible()
 })

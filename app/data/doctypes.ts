@@ -45,10 +45,12 @@ export function createDoctypeService({ config, vyxShell }: Services): DoctypeSer
     const bsettings = vyxShell.getBusinessEnvData(businessId)?.bsettings
     if (!bsettings && businessId !== undefined) throw new Error('The settings of this business are not loaded.')
     const partnerEnv = businessId === undefined ? undefined : vyxShell.getPartnerEnv(businessId)
-    return { businessId, env, partnerEnv, bsettings: bsettings ?? noSettings, shared: businessId !== env.businessId }
+    const shared = businessId !== env.businessId
+    const usettings = shared ? undefined : vyxShell.getUsettings()
+    return { businessId, env, partnerEnv, bsettings: bsettings ?? noSettings, usettings, shared }
   }
 }
 
 function isSame(one: DoctypeArgs, other: DoctypeArgs): boolean {
-  return one.bsettings === other.bsettings && one.env === other.env && one.partnerEnv === other.partnerEnv
+  return (['bsettings', 'env', 'partnerEnv', 'usettings'] as const).every((part) => one[part] === other[part])
 }

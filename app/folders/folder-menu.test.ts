@@ -36,6 +36,15 @@ test('an entry whose page does not exist is not offered', async () => {
   expect(offered).not.toContain('Generate Invoice')
 })
 
+test('charts of contacts are offered to whom the server shows where people went', async () => {
+  const offeredTo = async (...groups: string[]) => {
+    const { services } = await startApp({ groups })
+    return names(folderMenu(folderService(services, folderRef('addressbook'))))
+  }
+  expect(await offeredTo('sales-manager')).toContain('Reports')
+  expect(await offeredTo('guards', 'team')).not.toContain('Reports')
+})
+
 test('selected records are offered only what can be done with all of them', async () => {
   const { services } = await startApp()
   const steps = (doctypeId: string) => {

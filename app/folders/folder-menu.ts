@@ -1,4 +1,5 @@
 import type { Folder } from 'app/data/folder-service'
+import { seesTeam } from 'app/data/sees-team'
 import { hasPage } from 'app/shell/pages'
 import { type AppMenuEntry, type TxnDef, writtenText } from 'core/lib/vyx-doctypes'
 
@@ -29,16 +30,19 @@ const shownViews = 3
 
 /** What one can do in a folder. Entries whose page does not exist yet are left out. */
 export function folderMenu(folder: Folder, label = folder.label): MenuEntry[] {
-  const hasContacts = folder.services.device.contacts.isThere
-  const entries = folder
-    .getAppMenu()
-    .filter(({ path }) => !path || (hasPage(`partials/${path}`) && (path !== 'addressbook-import-contacts.html' || hasContacts)))
+  const entries = folder.getAppMenu().filter(({ path }) => !path || (hasPage(`partials/${path}`) && isUsable(folder, path)))
   const hasViews = entries.some(({ type }) => type === 'filter')
   return withFewViews(
     entries.filter((entry) => hasViews || !isDefaultView(entry)).map((entry) => completeEntry(folder, label, entry)),
     folder,
     label,
   )
+}
+
+function isUsable({ ref, services }: Folder, path: string): boolean {
+  if (path === 'addressbook-import-contacts.html') return services.device.contacts.isThere
+  // Charts of contacts tell where people went.
+  return ref.doctypeId !== 'addressbook' || !['report-config.html', 'report.html'].includes(path) || seesTeam(services)
 }
 
 /** It leads back from a saved view. */

@@ -17,8 +17,17 @@ function hueOf(text: string): number {
 }
 
 /** Colours side by side that are far apart, for as many as there are. */
-export const colourAt = (position: number) => hexOf((210 + position * goldenAngle) % 360)
+const colourAt = (position: number) => hexOf((210 + position * goldenAngle) % 360)
 const goldenAngle = 137.5
+
+/** Gives each person one for as long as his map is open, whoever else comes and goes. */
+export function createColours(): (id: number) => string {
+  const given = new Map<number, string>()
+  return (id) => {
+    if (!given.has(id)) given.set(id, colourAt(given.size))
+    return given.get(id)!
+  }
+}
 
 /** Neighbouring numbers shall lie far apart. */
 function spread(hash: number): number {

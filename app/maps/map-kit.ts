@@ -1,4 +1,5 @@
 /// <reference types="leaflet.markercluster" />
+import { displayFilters } from 'core/utils/vyx-template'
 import type * as Leaflet from 'leaflet'
 
 export type CreateClusters = (options: Leaflet.MarkerClusterGroupOptions) => Leaflet.MarkerClusterGroup
@@ -27,4 +28,16 @@ export function labelledLines(lines: [label: string, value: string | Node][]): H
     box.append(line)
   }
   return box
+}
+
+/** Where a time slider covers the left edge, pop-ups open beside it, and the whole map is shown beside it. */
+export const besideSlider = {
+  popup: { autoPanPaddingTopLeft: [56, 72] },
+  fit: { maxZoom: 17, paddingTopLeft: [88, 80], paddingBottomRight: [60, 110] },
+} satisfies { popup: Leaflet.PopupOptions; fit: Leaflet.FitBoundsOptions }
+
+/** Writes the times of pop-ups, on the clock of the business. */
+export function popupTimes(timezone: string | undefined): (time: unknown) => string {
+  const dateText = displayFilters(timezone).date!
+  return (time) => String(dateText(time, 'dd-MM-yyyy  h:mma'))
 }

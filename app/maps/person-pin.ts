@@ -1,7 +1,8 @@
 import type { DivIcon } from 'leaflet'
 import { element, type MapKit } from './map-kit'
 
-export type PinState = 'circle' | 'cross' | 'outofboundary'
+/** `record`: something that a person made there. */
+export type PinState = 'circle' | 'cross' | 'outofboundary' | 'record'
 
 interface Pin {
   state: PinState
@@ -16,6 +17,8 @@ const heads: Record<PinState, string> = {
   circle: '<circle cy="-20.5" r="4.5" fill="#fff"/>',
   outofboundary: '<circle cy="-20.5" r="4.5" fill="#fff"/>',
   cross: '<path d="M-4-24.5 4-16.5M4-24.5-4-16.5" stroke="#fff" stroke-width="2.4" stroke-linecap="round"/>',
+  record:
+    '<path d="M-4.5-27H2L5-24V-14H-4.5ZM-2-21.5H2.5M-2-18H2.5" fill="none" stroke="#fff" stroke-width="1.6" stroke-linejoin="round"/>',
 }
 
 /** A drop whose tip is the position. Somebody inactive is grey with a cross, and red is for who has left his site. */

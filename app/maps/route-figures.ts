@@ -10,6 +10,8 @@ export interface RouteFix {
 }
 
 export interface RouteEntry {
+  /** The number of the employee. */
+  id: number
   name: string
   mobile: string
   /** More people were found than a map can show. */
@@ -18,10 +20,11 @@ export interface RouteEntry {
     trip?: { legs?: { shape: string }[]; summary?: { length: number; time?: number | null } }
     recLocations?: RouteFix[]
   }
-  locationData?: RouteFix[]
+  locationData?: Pick<RouteFix, 'time' | 'speed'>[]
 }
 
 export interface Route {
+  id: number
   name: string
   mobile: string
   kms: number
@@ -33,14 +36,14 @@ export interface Route {
 const hour = 3_600_000
 
 /** Nothing for an entry without a way. */
-export function routeOf({ name, mobile, routeData, locationData = [] }: RouteEntry): Route | undefined {
+export function routeOf({ id, name, mobile, routeData, locationData = [] }: RouteEntry): Route | undefined {
   const { legs = [], summary } = routeData?.trip ?? {}
   if (legs.length === 0) return undefined
   const kms = summary?.length ?? 0
   const speeds = locationData.map(({ speed }) => (Number(speed ?? 0) * 3600) / 1000)
   const [first, last] = [locationData[0]?.time, locationData.at(-1)?.time]
   return {
-    ...{ name, mobile, kms, places: routeData?.recLocations ?? [] },
+    ...{ id, name, mobile, kms, places: routeData?.recLocations ?? [] },
     line: legs.flatMap(({ shape }) => decodeLine(shape)),
     figures: {
       Distance: `${kms.toFixed(2)} Kms`,

@@ -1,5 +1,5 @@
 import type { LatLngBounds } from 'leaflet'
-import type { MapKit } from './map-kit'
+import { besideSlider, labelledLines, type MapKit } from './map-kit'
 import type { Route, RouteFix } from './route-figures'
 
 export interface ColouredRoute extends Route {
@@ -7,7 +7,7 @@ export interface ColouredRoute extends Route {
 }
 
 /** Lines with a point at each place where somebody was. Answers where they lie. */
-export function createRouteLayer({ L, map }: MapKit, describe: (route: Route, place: RouteFix) => HTMLElement) {
+export function createRouteLayer({ L, map }: MapKit, timeText: (time: number) => string) {
   // One drawing for all points: there are thousands. A finger may miss them a little.
   const renderer = L.canvas({ tolerance: 12 })
   const drawn = L.layerGroup().addTo(map)
@@ -21,11 +21,18 @@ export function createRouteLayer({ L, map }: MapKit, describe: (route: Route, pl
           ...{ renderer, radius: 6, weight: 2, color: 'white' },
           ...{ fillColor: route.colour, fillOpacity: 1 },
         })
-          .bindPopup(() => describe(route, place))
+          .bindPopup(() => describe(route, place), besideSlider.popup)
           .addTo(drawn)
       }
     }
     const places = routes.flatMap((route) => route.places.map(({ latitude, longitude }): [number, number] => [latitude, longitude]))
     return places.length ? L.latLngBounds(places) : undefined
+  }
+
+  function describe({ name }: Route, { time }: RouteFix): HTMLElement {
+    return labelledLines([
+      ['Name:', name],
+      ['Date:', timeText(time)],
+    ])
   }
 }

@@ -142,7 +142,6 @@ describe('the live map', () => {
     expect(await boss.list('addressbook', { id })).toMatchObject([
       { attributes: { tracking: 'optional', customFields: { gpsUserTrackingEnabled: true } } },
     ])
-    await configure(test, boss.businessId, { folders: { SVR: {} } })
     await boss.apply('addressbook', 'editTeamMember', id, { gpsUserTrackingEnabled: false })
     const before = await kept()
     await send(ravi, inside(now))

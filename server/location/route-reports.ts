@@ -12,6 +12,7 @@ interface Named {
 }
 
 export interface RouteEntry {
+  id: number
   name: string
   mobile: string
   /** One of more people than a map can show. */
@@ -36,9 +37,9 @@ export async function routesOf(firm: Firm, window: TrackWindow): Promise<RouteEn
   if (count > mostFixes) throw new Refusal(422, 'Choose fewer people or a shorter time.')
   const tracks = new Map((await tracksOf(firm, { ...window, employeeIds })).map((track) => [track.employeeId, track]))
   return shown.flatMap(({ id, name, mobile }, index): RouteEntry[] => {
-    if (index >= mostRoutes) return [{ name, mobile, leftOut: true }]
+    if (index >= mostRoutes) return [{ id, name, mobile, leftOut: true }]
     const track = tracks.get(id)
-    return track ? [{ name, mobile, ...routeOf(track) }] : []
+    return track ? [{ id, name, mobile, ...routeOf(track) }] : []
   })
 }
 

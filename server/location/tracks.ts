@@ -1,8 +1,8 @@
 /** The ways of the past: today's position by position, those of earlier days packed into a row for each person and day. */
 import { timezoneToOffset } from 'core/utils/vyx-utility/business-time'
 import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
-import { grouped } from 'core/utils/vyx-utility/grouped'
 import type { Db } from 'server/db'
+import { inTurns } from 'server/records/rule-budget'
 import type { System } from 'server/system'
 import type { Firm } from 'server/txns/firm'
 import type { Fix } from './fixes'
@@ -30,7 +30,11 @@ export type TrackSums = Pick<PersonTrack, 'employeeId' | 'kms' | 'drivingTime' |
 /** Where people were in that time. Who sent no position is not there. */
 export async function tracksOf(firm: Firm, window: TrackWindow): Promise<PersonTrack[]> {
   const siteAt = createSiteFinder(await sitesOf(firm))
-  return [...(await fixesOf(firm, window))].map(([employeeId, fixes]) => ({ employeeId, fixes, ...trackOf(fixes, siteAt) }))
+  const tracks: PersonTrack[] = []
+  for await (const [, [employeeId, fixes]] of inTurns([...(await fixesOf(firm, window))])) {
+    tracks.push({ employeeId, fixes, ...trackOf(fixes, siteAt) })
+  }
+  return tracks
 }
 
 /** How many positions `tracksOf` would read, by person. */
@@ -79,8 +83,8 @@ function packedValues({ businessRow, timezone }: Firm, { from, to, employeeIds }
 }
 
 async function fixesOf(firm: Firm, window: TrackWindow): Promise<Map<number, Fix[]>> {
-  const loose = await firm.db.rows<Fix & { employeeId: number }>(
-    `select ${person}, ${fixColumns} from applications.fixes where ${looseOnes} order by employee_id, time`,
+  const loose = await firm.db.rows<{ employeeId: number; fixes: string }>(
+    `select ${person}, string_agg(${fixText}, ';' order by time) as fixes from applications.fixes where ${looseOnes} group by 1`,
     looseValues(firm, window),
   )
   const packed = await firm.db.rows<{ employeeId: number; fixes: string }>(
@@ -92,14 +96,20 @@ async function fixesOf(firm: Firm, window: TrackWindow): Promise<Map<number, Fix
     const inside = unpackFixes(Buffer.from(fixes, 'base64')).filter(({ time }) => time >= window.from && time < window.to)
     if (inside.length) found.set(employeeId, [...(found.get(employeeId) ?? []), ...inside])
   }
-  for (const [employeeId, fixes] of grouped(loose, (fix) => fix.employeeId)) {
-    const own = fixes.map(({ employeeId: _person, ...fix }) => fix)
-    found.set(employeeId, inOrder([...(found.get(employeeId) ?? []), ...own]))
+  for (const { employeeId, fixes } of loose) {
+    found.set(employeeId, inOrder([...(found.get(employeeId) ?? []), ...fixes.split(';').map(readFix)]))
   }
   return found
 }
 
 const fixColumns = 'time, latitude, longitude, accuracy, speed'
+/** One text for each person is read six times as fast as a row for each position. */
+const fixText = `concat_ws(',', time, latitude, longitude, coalesce(accuracy::text, ''), coalesce(speed::text, ''))`
+
+function readFix(text: string): Fix {
+  const [time, latitude, longitude, accuracy, speed] = text.split(',').map((part) => (part ? Number(part) : null))
+  return { time: time!, latitude: latitude!, longitude: longitude!, accuracy, speed }
+}
 
 /** By their times, each once. */
 function inOrder(fixes: Fix[]): Fix[] {

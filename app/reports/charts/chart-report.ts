@@ -1,9 +1,10 @@
 import { RequestError, readTimeout } from 'app/data/http'
+import type { EmployeesReport } from 'app/maps'
 import type { Services } from 'app/services'
 import { computed, onScopeDispose, shallowReactive, watch } from 'vue'
 import { seriesColors } from './colors'
 import { type ChartPoint, type ChartRow, chartPoints, type ReportType } from './points'
-import { type BusinessClock, type RangeCode, type Window, windowOf } from './ranges'
+import { type BusinessClock, mapWindow, type RangeCode, type Window, windowOf } from './ranges'
 import { type ChartSettings, routeOf } from './settings'
 
 export interface ShownSeries {
@@ -23,15 +24,20 @@ export interface ChartReport {
   /** What the points are of. While another time is asked for, it is still the one before. */
   readonly window: Window | undefined
   readonly range: RangeCode
+  /** Where the form is a map: what it shows, and of which time it may be. */
+  readonly map: EmployeesReport | undefined
+  readonly mapWindow: Window
   readonly isLoading: boolean
   readonly failure: Error | undefined
   load(): Promise<void>
+  /** Asks for a part of the map's time. */
+  narrow(part: Window): void
   /** Shows or hides a series. When none is left, all come back. */
   toggle(id: ShownSeries['id']): void
 }
 
 interface Answer {
-  result: { [key: string]: ChartRow[] }[]
+  result: { [key: string]: ChartRow[] | EmployeesReport }[]
   series: Pick<ShownSeries, 'id' | 'name'>[]
   of: number
 }
@@ -52,6 +58,8 @@ export function useChartReport(
     isLoading: false,
     failure: undefined as Error | undefined,
   })
+  const opened = mapWindow(settings.map)
+  let part = opened
   let asked = new AbortController()
   let retry: ReturnType<typeof setTimeout> | undefined
 
@@ -69,9 +77,8 @@ export function useChartReport(
     return all.map(({ id, name }, index) => ({ id, name, color: seriesColors[index % seriesColors.length]!, isVisible: shown.has(id) }))
   })
   const visible = computed(() => series.value.filter(({ isVisible }) => isVisible))
-  const points = computed(() =>
-    chartPoints(Object.values(state.answer?.result[0] ?? {})[0] ?? [], (settings.report.y ?? 'rate') as ReportType),
-  )
+  const values = computed(() => Object.values(state.answer?.result[0] ?? {})[0] ?? [])
+  const points = computed(() => (Array.isArray(values.value) ? chartPoints(values.value, (settings.report.y ?? 'rate') as ReportType) : []))
 
   return {
     get points() {
@@ -92,6 +99,10 @@ export function useChartReport(
     get range() {
       return state.range
     },
+    get map() {
+      return Array.isArray(values.value) ? undefined : values.value
+    },
+    mapWindow: opened,
     get isLoading() {
       return state.isLoading
     },
@@ -99,6 +110,10 @@ export function useChartReport(
       return state.failure
     },
     load,
+    narrow(wanted) {
+      part = wanted
+      load()
+    },
     toggle(id) {
       const shown = series.value.filter((each) => (each.id === id ? !each.isVisible : each.isVisible)).map((each) => each.id)
       settings.chart.selectedLegends = shown.length ? shown : series.value.map((each) => each.id)
@@ -118,7 +133,8 @@ export function useChartReport(
     const { customRange, range, _start, _end } = settings.chart
     const window = customRange ? { from: Date.parse(_start!), to: Date.parse(_end!) } : windowOf(range, clock)
     const body = sentSettings(settings, hidden())
-    Object.assign(body.chart, { _start: new Date(window.from).toISOString(), _end: new Date(window.to).toISOString() })
+    Object.assign(body.chart, timesOf(window))
+    if (settings.report.form === 'map') body.map = timesOf(part)
     try {
       const answer = await http.post<Answer>(routeOf(settings), body, { signal, timeout: 4 * readTimeout })
       if (!signal.aborted) Object.assign(state, { answer, window, range, isLoading: false })
@@ -129,6 +145,8 @@ export function useChartReport(
     }
   }
 }
+
+const timesOf = ({ from, to }: Window) => ({ _start: new Date(from).toISOString(), _end: new Date(to).toISOString() })
 
 /** Without what only the screen needs to know, and with the ids of picked records. */
 function sentSettings(settings: ChartSettings, hidden: string[]): ChartSettings {

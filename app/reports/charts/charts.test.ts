@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { settingsProblem } from './check-settings'
 import { seriesColors } from './colors'
 import { chartPoints, type ReportType } from './points'
-import { businessClock, markOf, type RangeCode, tickedParts, windowOf, windowText } from './ranges'
+import { businessClock, mapWindow, markOf, type RangeCode, tickedParts, windowOf, windowText } from './ranges'
 
 const clock = businessClock('+05:30')
 const at = (text: string) => Date.parse(`${text}+05:30`)
@@ -26,6 +26,13 @@ it.each<[RangeCode, string, string]>([
   const window = windowOf(range, clock, now)
   expect(window).toEqual({ from: at(from), to: range === '1D' ? now : at('2026-08-05T00:00') })
   expect(windowText(window, clock, now)).toBe(text)
+})
+
+it('shows a map of the last 24 hours, unless somebody chose its time', () => {
+  const now = at('2026-08-05T01:00')
+  const chosen = { _start: '2017-03-01T00:00:00.000Z', _end: '2017-03-04T00:00:00.000Z' }
+  expect(mapWindow({ _start: null, _end: null }, now)).toEqual({ from: at('2026-08-04T01:00'), to: now })
+  expect(mapWindow(chosen, now)).toEqual({ from: Date.parse(chosen._start), to: Date.parse(chosen._end) })
 })
 
 it.each<[RangeCode, string, string | undefined]>([

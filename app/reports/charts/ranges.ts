@@ -64,6 +64,14 @@ export function windowOf(code: RangeCode, { startOfDay }: BusinessClock, now = D
   return code === '1D' ? { from: today, to: now } : { from: today - ranges[code].days * oneDayInMS, to: today }
 }
 
+/** What was chosen for a map, else the last 24 hours. */
+export function mapWindow({ _start, _end }: { _start?: unknown; _end?: unknown } = {}, now = Date.now()): Window {
+  const momentIn = (value: unknown) =>
+    value instanceof Date || /Z$/.test(String(value)) ? new Date(value as string).getTime() : Number.NaN
+  const to = momentIn(_end) || now
+  return { from: momentIn(_start) || to - oneDayInMS, to }
+}
+
 /** "29 July to 4 August" */
 export function windowText({ from, to }: Window, { format }: BusinessClock, now = Date.now()): string {
   const [first, last] = [from, Math.max(from, to - 1)].map((time) => ({ day: format(time, '%-d %B'), year: format(time, '%Y') }))

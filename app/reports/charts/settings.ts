@@ -50,10 +50,11 @@ export const settingsOf = (folder: Folder) => reactive(toRaw(folder.getReportCon
 
 /** Takes over a saved report, as a whole or its section `report` alone. */
 export function openSaved(settings: ChartSettings, saved: Row) {
-  const { report, chart, control } = vyxUtility.clone(saved) as Partial<ChartSettings>
+  const { report, chart, map, control } = vyxUtility.clone(saved) as Partial<ChartSettings>
   if (report) {
     const { doctypeId, targetBusinessId } = settings.control
-    return void Object.assign(settings, { report, chart: { range: '1D', ...chart }, control: { ...control, doctypeId, targetBusinessId } })
+    const ownControl = { ...control, doctypeId, targetBusinessId }
+    return void Object.assign(settings, { report, chart: { range: '1D', ...chart }, map: { ...map }, control: ownControl })
   }
   const section = vyxUtility.clone(saved) as ReportValues
   settings.control.url = routes[0]

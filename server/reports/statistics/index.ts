@@ -10,6 +10,7 @@ import { Refusal, unreadable } from 'server/refusal'
 import type { System } from 'server/system'
 import type { Firm } from 'server/txns/firm'
 import { attendanceSeries, type CountedDays, keepSheetsOf } from './attendance'
+import { folderMap, type MapAnswer, travelMap } from './map'
 import { type Period, periodsOf } from './periods'
 import { openRecords } from './records'
 import { type Chart, chartOf, type Series } from './series'
@@ -25,10 +26,11 @@ export async function folderChart(
   session: Session,
   body: unknown,
   { asker, queryName }: { asker: AbortSignal; queryName: string },
-): Promise<Chart> {
+): Promise<Chart | MapAnswer> {
   const { report, chart, control } = settingsIn(body)
   const folder = await openFolder(system, session, control.doctypeId, control.targetBusinessId)
   if (folder.args.shared) throw new Refusal(403, `You may not see ${folder.label}.`)
+  if (report.form === 'map') return folderMap(system, session, body, { folderIds: [folder.id], asker })
   const periods = periodsIn(chart, session)
   const author = { businessId: businessOf(session), createdBy: session.userId, asker }
   const keepSheets = () => keepSheetsOf(system, author, periods, session.timezone)
@@ -52,16 +54,17 @@ export async function travelChart(
   session: Session,
   body: unknown,
   { tracks, asker }: { tracks: Tracks; asker: AbortSignal },
-): Promise<Chart> {
+): Promise<Chart | MapAnswer> {
   if (!['admin', 'sales-manager'].some((group) => session.env.groups?.includes(group))) {
     throw new Refusal(403, 'You may not see where people are.')
   }
   const { report, chart } = settingsIn(body)
   const measure = travelMeasures.find((each) => each === vyxUtility.getObjectValueByKey(report, 'aggBy.route'))
   if (!measure) throw new Refusal(422, 'Invalid report configuration. Hint: aggregate operator missing')
+  const [employeeIds, customerIds] = ['employees.id', 'partners'].map((path) => pickedIn(chart, path))
+  if (report.form === 'map') return travelMap(system, session, body, { employeeIds, customerIds, asker })
   const periods = periodsIn(chart, session)
-  const employeeIds = pickedIn(chart, 'employees.id')
-  const question = { asker, measure, employeeIds, customerIds: pickedIn(chart, 'partners') }
+  const question = { asker, measure, employeeIds, customerIds }
   const work = (firm: Firm) => travelSeries(tracks, firm, periods, question)
   const series = await system.inFirm(businessOf(session), work, { createdBy: session.userId })
   return chartOf(periods, report.enum1 ? series : [sumOf(series, periods)], employeeIds)

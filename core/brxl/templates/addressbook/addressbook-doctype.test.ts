@@ -51,7 +51,9 @@ describe('the form', () => {
   })
 
   it('leaves out what belongs to folders that are not in use', () => {
-    expect(ids(ask({})('addressbook', 'fields'))).not.toContain('route')
+    for (const id of ['route', 'gpsUserTrackingEnabled']) expect(ids(ask({})('addressbook', 'fields'))).not.toContain(id)
+    const mayRefuse = { type: 'team', attributes: { tracking: 'optional' } }
+    expect(ids(ask({})('addressbook', 'fields', { values: mayRefuse }))).toContain('gpsUserTrackingEnabled')
     expect(ids(fieldsFor('edit'))).toContain('route')
   })
 

@@ -94,7 +94,10 @@ export function addressbookFields(vyxDoctypes: VyxDoctypes): AddressbookFields {
   return {
     fields: (args) => (inputs) => {
       const all = formOf({ inputs, own: numbered(inputs), custom: customFields(args)(inputs) })
-      const fields = filterFieldsByActiveModules(args)({ ...inputs, fields: all, fieldsByFolders })
+      const { gpsUserTrackingEnabled, ...others } = fieldsByFolders
+      // Whoever may refuse to be tracked does so here, whatever folders are in use.
+      const needed = mayRefuseTracking(inputs) ? others : fieldsByFolders
+      const fields = filterFieldsByActiveModules(args)({ ...inputs, fields: all, fieldsByFolders: needed })
       if (inputs.overrideFields) vyxUtility.applyOverridesOnFields(fields, inputs.overrideFields)
       return fields
     },
@@ -119,6 +122,9 @@ function isOwnProfile(values: QueryInputs['values']): boolean {
   return values?.type === 'accounts' && (values.ownerBusinessId ?? null) === (values.businessId ?? null)
 }
 
+const mayRefuseTracking = ({ values }: Pick<QueryInputs, 'values'>) =>
+  vyxUtility.getObjectValueByKey(values, 'attributes.tracking') === 'optional'
+
 const numbered = (inputs: QueryInputs) => beforeCustomFields(contactFields(inputs))
 
 /** In their order, still without display orders. */
@@ -126,7 +132,6 @@ export function contactFields({ selTxn = '', values }: QueryInputs): FieldDef[] 
   const whenViewed = { readonlyExpr: String(selTxn === 'view') }
   const afterEntry = { readonlyExpr: String(!entryContexts.includes(selTxn)) }
   const isEditedByForm = ['editTeamMember', 'editAccount', 'createAccount', 'createTeamMember'].includes(selTxn)
-  const hasOptionalTracking = vyxUtility.getObjectValueByKey(values, 'attributes.tracking') === 'optional'
 
   return [
     field(idControls[selTxn] ?? 'number', 'id', isEditedByForm ? 'id' : 'Addressbook Id', {
@@ -156,7 +161,7 @@ export function contactFields({ selTxn = '', values }: QueryInputs): FieldDef[] 
     }),
     toggle('gpsUserTrackingEnabled', 'GPS Tracking', {
       path: 'attributes.customFields.gpsUserTrackingEnabled',
-      visible: hasOptionalTracking,
+      visible: mayRefuseTracking({ values }),
     }),
     select('status', 'Status', sameLabels('invited', 'accepted', 'departed'), { ...afterEntry, ...byId }),
     text('name', 'Name', whenViewed),

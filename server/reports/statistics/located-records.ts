@@ -1,0 +1,72 @@
+import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { businessOf, type Session } from 'server/accounts/sessions'
+import type { TrackWindow } from 'server/location'
+import { type Folder, openFolder } from 'server/records/folder'
+import { fieldId, isCustom } from 'server/records/folder-plan'
+import { listRecords } from 'server/records/list'
+import { rightOn } from 'server/records/rights'
+import type { StoredRecord } from 'server/records/stored-record'
+import { foldersOf } from 'server/settings/tree'
+import type { System } from 'server/system'
+import { checkWaiting } from './asker'
+
+/** A record that says where it was made, such as a photo of a guard. */
+export interface LocatedRecord {
+  id: number | string
+  /** The folder. */
+  type: string
+  created_by?: number
+  createdBy: { name: string }
+  attributes: { customFields: { location: unknown; photo: unknown } }
+}
+
+interface Place {
+  /** Without them: all folders whose records have a position. */
+  folderIds?: string[]
+  asker: AbortSignal
+}
+
+const mostRecords = 500
+
+/** The newest ones of that time and those people, as far as the caller may view them. */
+export async function locatedRecords(
+  system: System,
+  session: Session,
+  { from, to, employeeIds }: TrackWindow,
+  { folderIds, asker }: Place,
+): Promise<LocatedRecord[]> {
+  const found: StoredRecord[] = []
+  const txnDate = { min: new Date(from).toISOString(), max: new Date(to - 1).toISOString() }
+  const filters = { txnDate, createdBy: employeeIds }
+  for (const id of folderIds ?? (await ownFolders(system, session))) {
+    checkWaiting(asker)
+    const folder = await openFolder(system, session, id)
+    if (!hasPosition(folder)) continue
+    const { result } = await listRecords(system, session, folder, { filters, page: { offset: 0, limit: mostRecords } })
+    const mayView = rightOn(system.doctypes, folder.args, folder.id, 'view')
+    found.push(...result.filter((record) => isPlainObject(record.attributes?.customFields.location) && mayView(record)))
+  }
+  return found
+    .sort((one, other) => String(other.txnDate).localeCompare(String(one.txnDate)))
+    .slice(0, mostRecords)
+    .map(shownRecord)
+}
+
+async function ownFolders(system: System, session: Session): Promise<string[]> {
+  const businessId = businessOf(session)
+  const folders = foldersOf(await system.settings.treeOf(system.db, businessId, session.settingsVersion), businessId)
+  return Object.keys(folders).filter((id) => folders[id].enabled && folders[id].customField?.location?.type === 'location')
+}
+
+const hasPosition = ({ fields }: Folder) =>
+  fields.some((field) => fieldId(field) === 'location' && field.type === 'location' && isCustom(field))
+
+function shownRecord({ id, type, createdBy, attributes }: StoredRecord): LocatedRecord {
+  const [creator] = createdBy ?? []
+  const { location, photo } = attributes!.customFields
+  return {
+    ...{ id, type: type!, created_by: creator && Number(creator.id) },
+    createdBy: { name: String(creator?.attributes?.customFields?.employeeName ?? creator?.name ?? '') },
+    attributes: { customFields: { location, photo } },
+  }
+}
