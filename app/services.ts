@@ -11,6 +11,7 @@ import {
 import { createDoctypeService, type DoctypeService } from './data/doctypes'
 import { createEvents, type Events } from './data/events'
 import { createHttp, type Http } from './data/http'
+import { createPendingtxnsService, type PendingtxnsService } from './data/offline/pending-txns'
 import { createRecords, type Records } from './data/records'
 import { createTxnQueue, type TxnQueue } from './data/txn-queue'
 import {
@@ -65,6 +66,7 @@ export interface Services {
   vyxProductsService: FolderService
   vyxMediaService: FolderService
   vyxNotificationsService: FolderService
+  vyxPendingtxnsService: PendingtxnsService
   optionSources: OptionSources
   vyxUsersService: SystemDoctypeService
   vyxBusinessesService: SystemDoctypeService
@@ -98,6 +100,7 @@ const factories: { [Name in keyof Services]: (services: Services) => Services[Na
   vyxProductsService: createProductsService,
   vyxMediaService: createMediaService,
   vyxNotificationsService: createNotificationsService,
+  vyxPendingtxnsService: createPendingtxnsService,
   optionSources: createOptionSources,
   vyxUsersService: createUsersService,
   vyxBusinessesService: createBusinessesService,

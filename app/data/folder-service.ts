@@ -66,6 +66,8 @@ export interface FolderTxn {
   userInput: Record<string, unknown>
   /** A create that carries the same number twice is stored once. */
   reqId?: number
+  /** Milliseconds until it is given up, for those with a `reqId`. */
+  timeout?: number
 }
 
 /** What tells one kind of folder from another. Routes and screens come from the core. */

@@ -57,6 +57,9 @@ export class RequestError extends Error {
   }
 }
 
+/** Whether nobody knows what became of the request: no answer came, or that of a gateway whose server is gone. */
+export const isUnanswered = ({ status = 0 }: { status?: number }) => status < 400 || (status >= 502 && status <= 504)
+
 const sessionHeader = 'X-ODBSESSID'
 const sessionKey = 'ODBSESSID'
 

@@ -2,6 +2,7 @@
 import type { Services } from 'app/services'
 import { isPlainObject, isStructured } from 'core/utils/vyx-utility/members'
 import { getObjectValueByKey } from 'core/utils/vyx-utility/record-paths'
+import type { UploadOptions } from './send-form'
 
 /** A file that is not uploaded yet. */
 export interface PendingMediaFile {
@@ -13,24 +14,50 @@ export const pendingFile = (obj: File): PendingMediaFile => ({ type: 'fileObj', 
 
 export const isPending = (value: unknown): value is PendingMediaFile => isPlainObject(value) && value.obj instanceof Blob
 
-/** What was uploaded once keeps its number as long as the page lives, so that a second save sends only the rest. */
-const uploaded = new WeakMap<File, number>()
+/** A file on the server. It keeps one that no record names for seven days. */
+export interface Upload {
+  id: number
+  /** Milliseconds since 1970. */
+  uploadedAt: number
+}
+
+const longestStay = 6 * 24 * 3600_000
+
+/** Whether a record may still name it. */
+export function isStillThere({ uploadedAt }: Partial<Upload>): boolean {
+  const age = Date.now() - (uploadedAt ?? 0)
+  return age >= 0 && age < longestStay
+}
+
+/** What was uploaded once keeps its number, so that a second save sends only the rest. */
+const uploads = new WeakMap<File, Upload>()
+
+export function uploadOf(file: File): Upload | undefined {
+  const upload = uploads.get(file)
+  return upload && isStillThere(upload) ? upload : undefined
+}
+
+/** What the server is told about a file, and how the upload goes on. */
+interface FileOptions extends Pick<UploadOptions, 'onProgress' | 'patience'> {
+  location?: unknown
+  name?: unknown
+}
 
 /** Uploads one file and answers its number. `location` says where a photo was taken. */
 export async function uploadFile(
   { http }: Pick<Services, 'http'>,
   { obj }: PendingMediaFile,
-  { location = null, name, onProgress }: { location?: unknown; name?: unknown; onProgress?: (share: number) => void } = {},
+  { location = null, name, ...options }: FileOptions = {},
 ): Promise<number> {
-  const known = uploaded.get(obj)
-  if (known !== undefined) return known
+  const known = uploadOf(obj)
+  if (known) return known.id
   const form = new FormData()
   form.append('file', obj, obj.name)
   form.append('params', JSON.stringify({ location }))
   if (name) form.append('inputName', String(name))
-  const [id] = Object.values(await http.upload<Record<string, number>>('/media/upload', form, { onProgress }))
+  const [id] = Object.values(await http.upload<Record<string, number>>('/media/upload', form, options))
   if (id === undefined) throw new Error(`The server did not take "${obj.name}".`)
-  uploaded.set(obj, id)
+  uploads.set(obj, { id, uploadedAt: Date.now() })
   return id
 }
 
@@ -38,32 +65,47 @@ export async function uploadFile(
  * The record with numbers in place of its files, which are uploaded one after another. When one fails, those behind it are not
  * sent, and the given record is as it was.
  */
-export async function uploadMedia<Input extends object>(services: Pick<Services, 'http' | 'progress'>, userInput: Input): Promise<Input> {
-  const files = getFilesList(userInput)
-  const missing = files.filter(({ obj }) => !uploaded.has(obj))
-  const about = { location: locationIn(userInput), name: (userInput as { name?: unknown }).name }
+export async function uploadMedia<Input extends object>(
+  services: Pick<Services, 'http' | 'progress'>,
+  userInput: Input,
+  options: Pick<UploadOptions, 'patience'> = {},
+): Promise<Input> {
+  const files = filesIn(userInput, isPending)
+  const missing = files.filter(({ obj }) => !uploadOf(obj))
   const { progress } = services
   try {
     for (const [position, file] of missing.entries()) {
       progress.show({ message: `Uploading ${position + 1} of ${missing.length} – ` })
-      await uploadFile(services, file, { ...about, onProgress: (share) => progress.update({ value: share * 100 }) })
+      await uploadFile(services, file, {
+        ...toldAbout(userInput),
+        ...options,
+        onProgress: (share) => progress.update({ value: share * 100 }),
+      })
     }
   } finally {
     if (missing.length > 0) progress.hide()
   }
-  return files.length > 0 ? (withNumbers(userInput) as Input) : userInput
+  return files.length > 0 ? (replaceFiles(userInput, isPending, ({ obj }) => uploads.get(obj)?.id) as Input) : userInput
 }
 
-/** The files of a record that are not uploaded yet, wherever they lie in it. */
-export function getFilesList(value: unknown): PendingMediaFile[] {
-  if (isPending(value)) return [value]
-  return isStructured(value) ? Object.values(value).flatMap(getFilesList) : []
+/** What the server learns with each file of a record. */
+export const toldAbout = (userInput: object) => ({ location: locationIn(userInput), name: (userInput as { name?: unknown }).name })
+
+type IsFile<Kind> = (value: unknown) => value is Kind
+
+/** The files of one kind, wherever they lie in a record. */
+export function filesIn<Kind>(value: unknown, isFile: IsFile<Kind>): Kind[] {
+  if (isFile(value)) return [value]
+  return isStructured(value) ? Object.values(value).flatMap((member) => filesIn(member, isFile)) : []
 }
 
-function withNumbers(value: unknown): unknown {
-  if (isPending(value)) return uploaded.get(value.obj)
-  if (Array.isArray(value)) return value.map(withNumbers)
-  return isPlainObject(value) ? Object.fromEntries(Object.entries(value).map(([key, member]) => [key, withNumbers(member)])) : value
+/** A copy of the record with something else in their places. From a list they can also go. */
+export function replaceFiles<Kind>(value: unknown, isFile: IsFile<Kind>, replacement: (file: Kind) => unknown): unknown {
+  if (isFile(value)) return replacement(value)
+  if (Array.isArray(value))
+    return value.flatMap((member) => (isFile(member) ? (replacement(member) ?? []) : [replaceFiles(member, isFile, replacement)]))
+  if (!isPlainObject(value)) return value
+  return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, replaceFiles(member, isFile, replacement)]))
 }
 
 /** The last position among the record's values, as photos carry it. */

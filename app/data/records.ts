@@ -1,7 +1,7 @@
 import type { Services } from 'app/services'
 import type { ClientConfig } from 'core/lib/vyx-doctypes'
 import { type FolderRef, inFolder, listName } from './folder-ref'
-import { readTimeout } from './http'
+import { RequestError, readTimeout } from './http'
 import type { ListReply, Row } from './vyx-rowset'
 
 /** One record, one transaction. */
@@ -19,6 +19,10 @@ export interface Transaction {
   userInput: Record<string, unknown>
   /** A create that carries the same number twice is stored once. */
   reqId?: number
+  /** Milliseconds until it is given up, for those with a `reqId`. */
+  timeout?: number
+  /** In place of that which the folder's settings name. */
+  route?: string
   /** The folder has a list for each type of record, beside those in which pickers look. */
   hasTabs?: boolean
 }
@@ -30,11 +34,13 @@ export function createRecords({ http, vyxDoctypeService, vyxRowset, vyxShell }: 
       if (!result[0]) throw new Error('document does not exist')
       return result[0]
     },
-    async applyTransaction({ folder, txnId, id = null, userInput, reqId, hasTabs }) {
+    async applyTransaction({ folder, txnId, id = null, userInput, reqId, timeout, route = routeOf(folder), hasTabs }) {
       const request = { txnId, id, userInput, ...inFolder(folder), ...(reqId && { reqId }) }
       // A hundred payslips repeat the same contracts.
-      const answer = await http.post<Row | Row[]>(routeOf(folder), request, { shared: txnId === 'print' })
+      const answer = await http.post<Row | Row[]>(route, request, { timeout, shared: txnId === 'print' })
       const rows = [answer].flat().filter((row) => (row?.id ?? null) !== null)
+      if (rows.length === 0 && (answer as Row | null)?.status === 'INVALID')
+        throw new RequestError('The server does not accept this record.', 422, answer)
       if (rows.length > 0 && txnId !== 'print') await vyxRowset.updateRowset(listName(folder), actionOf(txnId), rows)
       if (hasTabs) for (const row of rows) await vyxRowset.updateRowset(listName(folder, String(row.type)), actionOf(txnId), [row])
       return rows

@@ -5,6 +5,7 @@ import { shallowRef } from 'vue'
 import { folderRef, inFolder, listName } from './folder-ref'
 import { RequestError } from './http'
 import { uploadMedia } from './media-files'
+import { newReqId, uniqueTime } from './request-number'
 import type { Row } from './vyx-rowset'
 
 /**
@@ -137,7 +138,7 @@ export function createTxnQueue({ dialogs, events, http, loader, progress, vyxRow
       id,
       userInput: clone(userInput),
       state: 'waiting',
-      ...(txnId === 'create' && { reqId: requestId() }),
+      ...(txnId === 'create' && { reqId: newReqId() }),
       ...(list && { list }),
     }
   }
@@ -313,16 +314,6 @@ const inPortions = (txns: QueuedTxn[]) =>
 
 /** Where every request has a number, the server need not store all of them at once. An edit may be stored twice. */
 function requestOf(txn: QueuedTxn) {
-  const { txnId, doctypeId, targetBusinessId, id, userInput, reqId = requestId() } = txn
+  const { txnId, doctypeId, targetBusinessId, id, userInput, reqId = newReqId() } = txn
   return { txnId, doctypeId, targetBusinessId, id: isNew(txn) ? null : id, userInput, reqId }
 }
-
-let lastTime = 0
-
-function uniqueTime(): number {
-  lastTime = Math.max(Date.now(), lastTime + 1)
-  return lastTime
-}
-
-/** Two tabs of a browser may create rows at the same moment. */
-const requestId = () => uniqueTime() * 1000 + Math.floor(Math.random() * 1000)

@@ -1,35 +1,44 @@
 import { folderRef } from 'app/data/folder-ref'
 import { folderService } from 'app/data/folder-service'
 import { RequestError } from 'app/data/http'
+import { startPhone } from 'app/testing/phone'
 import { startApp } from 'app/testing/start-app'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type SavedForm, saveRecord } from './save-record'
 
 type Values = Record<string, unknown>
 
 const record = (name: string, customFields: Values = {}) => ({ name, attributes: { customFields } })
 
-/** A server that stores a record once under its `reqId`; `fate` decides what becomes of the next answers. */
-async function start(doctypeId: string, ...fates: ('lost' | 'refused' | 'answered')[]) {
+type Fate = 'lost' | 'lost behind a gateway' | 'refused' | 'answered'
+
+const newForm = (context: string, userInput: Values): SavedForm => ({
+  context,
+  isNew: context === 'create',
+  fields: [],
+  record: userInput,
+  changes: () => structuredClone(userInput),
+})
+
+/** A server that stores a record once under its `reqId`; `fates` decide what becomes of the next answers. */
+function startServer(...fates: Fate[]) {
   const stored: { reqId?: number; txnId: string; id: unknown; userInput: Values }[] = []
   const apply = (body: (typeof stored)[number]) => {
     const fate = fates.shift()
     if (fate === 'refused') throw new RequestError('Not now.', 422)
     if (!body.reqId || !stored.some(({ reqId }) => reqId === body.reqId)) stored.push(body)
     if (fate === 'lost') throw new RequestError('No network connection')
+    if (fate === 'lost behind a gateway') throw new RequestError('Bad gateway', 502)
     return [{ id: 9, ...body.userInput }]
   }
   const place = { type: 'FeatureCollection', features: [{ properties: {} }] }
-  const { services, asked } = await startApp({ answers: { '/txn/apply': apply, '/nominatim/search': [place] } })
-  const folder = folderService(services, folderRef(doctypeId))
-  const form = (context: string, userInput: Values): SavedForm => ({
-    context,
-    isNew: context === 'create',
-    fields: [],
-    record: userInput,
-    changes: () => structuredClone(userInput),
-  })
-  return { folder, form, stored, asked }
+  return { stored, answers: { '/txn/apply': apply, '/nominatim/search': [place] } }
+}
+
+async function start(doctypeId: string, ...fates: Fate[]) {
+  const { stored, answers } = startServer(...fates)
+  const { services, asked } = await startApp({ answers })
+  return { folder: folderService(services, folderRef(doctypeId)), form: newForm, stored, asked }
 }
 
 test('after a lost answer the first record is sent again, and what changed since follows as an edit', async () => {
@@ -56,6 +65,40 @@ test('a refused record is sent anew, and another form makes another record', asy
   await saveRecord(folder, open)
   await saveRecord(folder, form('create', typed))
   expect(stored.map(({ userInput }) => userInput.name)).toEqual(['Holi', 'Holi'])
+})
+
+test('when a gateway answers for a server that is gone, the record may be stored', async () => {
+  const { folder, form, stored } = await start('holidays', 'lost behind a gateway')
+  const open = form('create', record('Diwali'))
+  await expect(saveRecord(folder, open)).rejects.toThrow('Bad gateway')
+  await saveRecord(folder, open)
+  expect(stored).toHaveLength(1)
+})
+
+test.each<[string, string, { isOnline?: boolean; fate?: Fate }, string]>([
+  ['without a connection', 'SVR', { isOnline: false }, 'kept'],
+  ['with one', 'SVR', {}, 'stored'],
+  ['with one on which nothing comes back', 'SVR', { fate: 'lost' }, 'kept'],
+  ['that the server refuses', 'SVR', { fate: 'refused' }, 'Not now.'],
+  ['in a folder without the switch', 'leaves', { fate: 'lost' }, 'No network connection'],
+  ['that proves who is there now', 'AV', { fate: 'lost' }, 'No network connection'],
+])('on a phone a new record %s', async (_name, doctypeId, { isOnline = true, fate = 'answered' }, outcome) => {
+  const { answers, stored } = startServer(fate)
+  const { files, phone, services } = await startPhone({ answers })
+  phone.isOnline = isOnline
+  const notice = vi.spyOn(services.dialogs, 'showNotice')
+  const folder = folderService(services, folderRef(doctypeId))
+  const saving = saveRecord(folder, newForm('create', record('Gate 4'))).then(
+    (rows) => (rows.length > 0 ? 'stored' : 'kept'),
+    ({ message }) => message,
+  )
+  expect(await saving).toBe(outcome)
+  expect(notice.mock.calls).toEqual(outcome === 'kept' ? [['Saved on this phone. It is sent by itself.']] : [])
+  if (outcome !== 'kept') return expect(files.size).toBe(0)
+  phone.isOnline = true
+  await services.vyxPendingtxnsService.syncTxns()
+  expect(stored).toHaveLength(1)
+  expect(files.size).toBe(0)
 })
 
 const auto = { features: [{ properties: { auto: true } }] }

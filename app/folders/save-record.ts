@@ -1,8 +1,10 @@
 import type { Folder } from 'app/data/folder-service'
-import type { RequestError } from 'app/data/http'
+import { isUnanswered, type RequestError, readTimeout } from 'app/data/http'
 import { uploadMedia } from 'app/data/media-files'
+import { newReqId } from 'app/data/request-number'
 import type { Row } from 'app/data/vyx-rowset'
 import { differences } from 'app/forms/sent-values'
+import { isPhotoFolder } from 'app/shell/photo-attendance'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { markEmployee, markSites, type SaveInput } from './mark-places'
 
@@ -24,13 +26,45 @@ const beforeSave: Record<string, Record<string, (input: SaveInput) => Promise<vo
   partners: { create: markSites, edit: markSites },
 }
 
-/** Runs the form's transaction with what was entered. Resolves with the changed rows, which are in the lists by then. */
+/**
+ * Runs the form's transaction with what was entered. Resolves with the changed rows, which are in the lists by then, or with
+ * none when a new record waits on the phone.
+ */
 export async function saveRecord(folder: Folder, form: SavedForm): Promise<Row[]> {
+  const { device, dialogs, vyxPendingtxnsService } = folder.services
+  const entered = form.changes()
+  if (!mayWait(folder, form)) return send(folder, form, entered)
+  if (device.isOnline()) {
+    try {
+      return await send(folder, form, entered, readTimeout)
+    } catch (failure) {
+      // Whose session has ended sends it when he is signed in again.
+      if (!isUnanswered(failure as RequestError) && (failure as RequestError).status !== 401) throw failure
+    }
+  }
+  const reqId = unanswered.get(form)?.reqId ?? newReqId()
+  await vyxPendingtxnsService.keep({ folder: folder.ref, folderLabel: folder.label, reqId, userInput: entered })
+  dialogs.showNotice('Saved on this phone. It is sent by itself.')
+  return []
+}
+
+/** A photo proves who is there now, by the server's clock. */
+function mayWait({ ref, services, settings }: Folder, { context }: SavedForm): boolean {
+  return (
+    context === 'create' &&
+    services.device.storage !== undefined &&
+    settings?.enableOfflineOperation === true &&
+    !isPhotoFolder(ref.doctypeId)
+  )
+}
+
+/** `patience` is how long a new record waits for an answer, and each of its files for progress. */
+async function send(folder: Folder, form: SavedForm, entered: Record<string, unknown>, patience?: number): Promise<Row[]> {
   const { services, ref } = folder
-  const userInput = await uploadMedia(services, form.changes())
+  const userInput = await uploadMedia(services, entered, { patience })
   const prepare = ref.shared ? undefined : beforeSave[ref.doctypeId]?.[form.context]
   await prepare?.({ services, fields: form.fields, record: form.record, userInput })
-  if (form.isNew) return createRecord(folder, form, userInput)
+  if (form.isNew) return createRecord(folder, form, userInput, patience)
   return folder.applyTransaction({ txnId: form.context, id: form.record.id, userInput })
 }
 
@@ -46,11 +80,11 @@ const unanswered = new WeakMap<SavedForm, Creation>()
  * After a lost answer the first record is sent again under its number, which the server stores once. What was entered
  * since follows as an edit.
  */
-async function createRecord(folder: Folder, form: SavedForm, userInput: Record<string, unknown>): Promise<Row[]> {
+async function createRecord(folder: Folder, form: SavedForm, userInput: Record<string, unknown>, timeout?: number): Promise<Row[]> {
   const creation = unanswered.get(form) ?? { reqId: newReqId(), userInput }
   unanswered.set(form, creation)
-  const rows = await folder.applyTransaction({ txnId: form.context, ...creation }).catch((failure: RequestError) => {
-    if (failure.status !== undefined) unanswered.delete(form)
+  const rows = await folder.applyTransaction({ txnId: form.context, ...creation, timeout }).catch((failure: RequestError) => {
+    if (!isUnanswered(failure)) unanswered.delete(form)
     throw failure
   })
   const [stored] = rows
@@ -59,12 +93,6 @@ async function createRecord(folder: Folder, form: SavedForm, userInput: Record<s
   const changed = since ? await folder.applyTransaction({ txnId: 'edit', id: stored.id, userInput: since }) : rows
   unanswered.delete(form)
   return changed
-}
-
-let lastReqId = 0
-function newReqId(): number {
-  lastReqId = Math.max(Date.now(), lastReqId + 1)
-  return lastReqId
 }
 
 const isAboveValues = (path: string) => path === 'attributes' || path === 'attributes.customFields'

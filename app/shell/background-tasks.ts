@@ -55,6 +55,13 @@ const tasks: Record<string, Task> = {
     renewedAfter: 15_000,
     run: async (services) => (await import('./tracking')).saveLocations(services),
   },
+  postPendingTxns: {
+    onPhones: true,
+    network: true,
+    reconnect: true,
+    always: true,
+    run: ({ vyxPendingtxnsService }) => vyxPendingtxnsService.syncTxns(),
+  },
 }
 
 async function enableTracking(services: Services) {

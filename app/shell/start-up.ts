@@ -35,8 +35,11 @@ export function createStart(services: Services): () => Promise<void> {
 }
 
 /** Other tabs of a browser share its session: a form must not be saved in another person's name. */
-function followSession({ device, events, localStore, session }: Services) {
-  events.on('sessionEnded', () => restart('Your session has ended. Please sign in again.'))
+function followSession({ device, events, localStore, session, vyxPendingtxnsService }: Services) {
+  events.on('sessionEnded', async () => {
+    await vyxPendingtxnsService.settled()
+    restart('Your session has ended. Please sign in again.')
+  })
   addEventListener('storage', () => {
     const { employeeId } = session.getCurrentSession()
     if (localStore.get('employeeId') !== employeeId?.toString()) restart()

@@ -68,9 +68,9 @@ export function createListFiles({ device, session }: Services) {
 
   /** What is damaged, or was left by somebody else, goes. */
   async function readFile(name: string): Promise<KeptList | undefined> {
-    const file = await storage.read(name).catch(() => undefined)
-    if (!file) return undefined
-    const { owner, ...list } = readContent(await file.text())
+    const text = await storage.readText(name).catch(() => undefined)
+    if (text === undefined) return undefined
+    const { owner, ...list } = readContent(text)
     if (owner === ownerNow() && list.args && Array.isArray(list.data?.result)) return list as KeptList
     await storage.remove(name)
     return undefined

@@ -45,6 +45,7 @@ function takePhone(files = new Map<string, string>(), person = ravi) {
   const storage = {
     names: async (beginning: string) => [...files.keys()].filter((name) => name.startsWith(beginning)),
     read: async (name: string) => (files.has(name) ? new Blob([files.get(name)!]) : undefined),
+    readText: async (name: string) => files.get(name),
     write: async (name: string, content: string | Blob) => void files.set(name, String(content)),
     remove: async (name: string) => void files.delete(name),
   }

@@ -6,6 +6,8 @@ export interface Storage {
   names(beginning: string): Promise<string[]>
   /** Nothing when there is no such file. */
   read(name: string): Promise<Blob | undefined>
+  /** The same for a text. Making a thousand files of a thousand texts takes long. */
+  readText(name: string): Promise<string | undefined>
   /** Whole or not at all: a phone may switch off in the middle. */
   write(name: string, content: string | Blob): Promise<void>
   /** A missing file counts as removed. */
@@ -21,13 +23,20 @@ export function createStorage(): Storage {
   return {
     async names(beginning) {
       const { Filesystem, directory } = await plugin()
-      const { files } = await Filesystem.readdir({ path: '', directory })
+      // Some phones make the folder with its first file.
+      const { files } = await Filesystem.readdir({ path: '', directory }).catch(async (failure) => {
+        if (await isThere('')) throw failure
+        return { files: [] }
+      })
       return files.map(({ name }) => name).filter((name) => name.startsWith(beginning))
     },
     async read(name) {
-      const { Filesystem, directory } = await plugin()
-      const file = await Filesystem.readFile({ path: name, directory }).catch(() => undefined)
-      return file && (typeof file.data === 'string' ? fromBase64(file.data) : file.data)
+      const data = await dataOf(name)
+      return typeof data === 'string' ? new Blob([fromBase64(data)]) : data
+    },
+    async readText(name) {
+      const data = await dataOf(name)
+      return typeof data === 'string' ? new TextDecoder().decode(fromBase64(data)) : data?.text()
     },
     write(name, content) {
       const before = writes.get(name)?.catch(() => {}) ?? Promise.resolve()
@@ -51,6 +60,12 @@ const plugin = async () => {
   return { Filesystem, directory: Directory.LibraryNoCloud }
 }
 
+async function dataOf(name: string): Promise<string | Blob | undefined> {
+  const { Filesystem, directory } = await plugin()
+  const file = await Filesystem.readFile({ path: name, directory }).catch(() => undefined)
+  return file?.data
+}
+
 async function writeWhole(name: string, content: Blob) {
   const { Filesystem, directory } = await plugin()
   const path = unfinished + name
@@ -72,9 +87,9 @@ async function isThere(name: string): Promise<boolean> {
   )
 }
 
-function fromBase64(text: string): Blob {
+function fromBase64(text: string): Uint8Array<ArrayBuffer> {
   const letters = atob(text)
   const bytes = new Uint8Array(letters.length)
   for (let at = 0; at < letters.length; at++) bytes[at] = letters.charCodeAt(at)
-  return new Blob([bytes])
+  return bytes
 }

@@ -1,0 +1,231 @@
+import type { Page, Route } from '@playwright/test'
+import { chooseAction, configure, create, field, press, type Values } from './folders'
+import { type Ask, type Firm, makeFirm, onTop, readMessage, signIn, tile } from './people'
+import { expect, test as onPhone, type Phone, takePhone } from './phone-shell'
+
+/** The form of a visit looks for its place. This phone has nothing against it. */
+const plugins = { BackgroundGeolocation: { checkPermissions: { location: 'prompt' } } }
+const test = onPhone.extend({
+  phone: async ({ browser, system }, use) => {
+    const phone = await takePhone(browser, system, { plugins })
+    await use(phone)
+    await phone.context.close()
+  },
+})
+
+const square = 'iVBORw0KGgoAAAANSUhEUgAAAAoAAAAKCAIAAAACUFjqAAAAEklEQVR4nGP4z8CAB+GTG8HSALfKY52fTcuYAAAAAElFTkSuQmCC'
+const picture = (name: string) => ({ name, mimeType: 'image/png', buffer: Buffer.from(square, 'base64') })
+
+const visits = {
+  'SVR.enabled': true,
+  'SVR.customField.photos': { id: 'photos', label: 'Photos', type: 'media', allowMultiple: true, displayOrder: 1 },
+}
+/** A field that may get a rule after the phone has read the settings. */
+const site = (rule: Values = {}) => ({ 'SVR.customField.site': { id: 'site', label: 'Site', type: 'text', displayOrder: 2, ...rule } })
+
+const open = async (page: Page, ...tiles: string[]) => {
+  for (const name of tiles) await tile(page, name).click()
+}
+
+async function openVisits(phone: Phone, firm: Firm): Promise<Page> {
+  const page = await phone.start()
+  await signIn(page, firm)
+  await open(page, 'Field Automation', 'SVR', 'Site Visit Reports')
+  return page
+}
+
+async function writeVisit(page: Page, name: string, photos: string[] = []) {
+  await chooseAction(page, 'New Site Visit Reports')
+  await onTop(page).getByLabel('Name', { exact: true }).pressSequentially(name)
+  if (photos.length > 0) await field(page, 'photos').locator('input[type=file]').setInputFiles(photos.map(picture))
+}
+
+async function save(page: Page) {
+  await press(page, 'Save')
+  await expect(onTop(page).getByRole('button', { name: 'New Site Visit Reports' }).first()).toBeVisible()
+}
+
+async function openWaiting(page: Page) {
+  await onTop(page).getByRole('button', { name: 'Home' }).click()
+  await open(page, 'ERP', 'Business', 'Pending Txns')
+}
+
+/** What the office reads, oldest first. */
+async function inOffice(ask: Ask): Promise<Values[]> {
+  const { result } = await ask('/txn/list', { filters: { doctypeId: 'SVR' } })
+  return result.reverse()
+}
+const namesInOffice = async (ask: Ask) => (await inOffice(ask)).map(({ name }) => name)
+
+const line = (page: Page, name: string) => onTop(page).getByRole('listitem').filter({ hasText: name })
+
+/** The shell's web version keeps the phone's folder here. */
+const filesOf = (page: Page, kind = 'Pending') =>
+  page.evaluate(
+    (kind) =>
+      new Promise<string[]>((resolve) => {
+        const opening = indexedDB.open('Disc')
+        opening.onsuccess = () => {
+          const asking = opening.result.transaction('FileStorage').objectStore('FileStorage').getAllKeys()
+          asking.onsuccess = () => resolve((asking.result as string[]).filter((path) => path.includes(kind)))
+        }
+      }),
+    kind,
+  )
+
+/** Cuts the file of a waiting record. */
+const damage = (page: Page, name: string) =>
+  page.evaluate(
+    (name) =>
+      new Promise<void>((resolve) => {
+        const opening = indexedDB.open('Disc')
+        opening.onsuccess = () => {
+          const files = opening.result.transaction('FileStorage', 'readwrite').objectStore('FileStorage')
+          const asking = files.getAll()
+          asking.onsuccess = () => {
+            const file = asking.result.find(({ path, content }) => path.includes('PendingTxn.') && atob(content).includes(name))
+            const content = btoa(atob(file.content).slice(0, file.content.length / 3))
+            files.put({ ...file, content }).onsuccess = () => resolve()
+          }
+        }
+      }),
+    name,
+  )
+
+test('a visit that is written in flight mode waits, also after a restart, and is in the office seconds after the connection is back', async ({
+  phone,
+  system,
+}) => {
+  const firm = await makeFirm(system)
+  await configure(firm.ask, visits)
+  let page = await openVisits(phone, firm)
+  await expect.poll(() => filesOf(page, 'rowset-')).toHaveLength(2)
+  await phone.flightMode(true)
+  await writeVisit(page, 'Broken gate', ['gate.png', 'lock.png'])
+  const written = Date.now()
+  await save(page)
+  await expect(page.getByText('Saved on this phone. It is sent by itself.')).toBeVisible()
+  await page.close()
+
+  page = await phone.start()
+  await openWaiting(page)
+  await expect(line(page, 'Broken gate').getByRole('button')).toHaveCount(2)
+  expect(await inOffice(firm.ask)).toEqual([])
+
+  await phone.flightMode(false)
+  await expect(onTop(page).getByText('Nothing waits on this phone.')).toBeVisible()
+  const [visit] = (await inOffice(firm.ask)) as any[]
+  expect(visit.attributes.customFields.photos).toHaveLength(2)
+  expect(Math.abs(Date.parse(visit.txnDate) - written)).toBeLessThan(30_000)
+  expect(await filesOf(page)).toEqual([])
+})
+
+test('the state of the line at "Save" counts, and an answer that never comes makes no second record', async ({ phone, system }) => {
+  const firm = await makeFirm(system)
+  await configure(firm.ask, visits)
+  const page = await openVisits(phone, firm)
+  await phone.flightMode(true)
+  await writeVisit(page, 'Opened without a line')
+  await phone.flightMode(false)
+  await save(page)
+  expect(await namesInOffice(firm.ask)).toEqual(['Opened without a line'])
+  expect(await filesOf(page)).toEqual([])
+
+  await writeVisit(page, 'Answer lost')
+  const loseAnswer = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await page.route('**/txn/apply', loseAnswer, { times: 1 })
+  await save(page)
+  await expect.poll(() => filesOf(page)).toEqual([])
+  expect(await namesInOffice(firm.ask)).toEqual(['Opened without a line', 'Answer lost'])
+})
+
+test('a refused visit names its reason, and goes out with the others once it is corrected', async ({ phone, system }) => {
+  test.setTimeout(90_000)
+  const firm = await makeFirm(system)
+  await configure(firm.ask, visits)
+  const page = await openVisits(phone, firm)
+  await phone.flightMode(true)
+  for (const name of ['Damaged', 'First', 'Second', 'Third']) {
+    await writeVisit(page, name)
+    await save(page)
+  }
+  await damage(page, 'Damaged')
+  await configure(firm.ask, site({ validExpr: 'name != "Second" or site != null', validFailMsg: 'A site is needed.' }))
+  await openWaiting(page)
+  await expect(line(page, 'damaged')).toBeVisible()
+  await phone.flightMode(false)
+  await expect(line(page, 'Second')).toContainText('A site is needed.')
+  await expect(line(page, 'First')).toBeHidden()
+  await expect(line(page, 'Third')).toBeVisible()
+  expect(await namesInOffice(firm.ask)).toEqual(['First'])
+  await press(page, 'Sync')
+  expect(await readMessage(page)).toBe('Unable to sync txns\nA site is needed.')
+
+  await line(page, 'Second').getByRole('button', { name: 'Correct' }).click()
+  await field(page, 'site').getByRole('textbox').pressSequentially('Gate 4')
+  await press(page, 'Save')
+  await expect.poll(() => namesInOffice(firm.ask)).toEqual(['First', 'Second', 'Third'])
+  await onTop(page).getByRole('button', { name: 'Select several' }).click()
+  await line(page, 'damaged').click()
+  await press(page, 'Delete')
+  await expect(onTop(page).getByText('Nothing waits on this phone.')).toBeVisible()
+})
+
+test('on one phone everybody sends his own visits, and one for another firm reaches that firm', async ({ phone, system }) => {
+  test.setTimeout(90_000)
+  const [firm, owner] = [await makeFirm(system), await makeFirm(system)]
+  await configure(firm.ask, visits)
+  const [ravi, asha] = ['Ravi', 'Asha'].map((admin) => ({ ...firm, admin }))
+  for (const { admin, password } of [ravi!, asha!])
+    await create(firm.ask, 'employees', admin, { employeeName: admin, password, groups: ['team', 'admin'] })
+  await create(owner.ask, 'partners', 'Partner', { bxhandle: firm.handle, groups: ['customers'] })
+  const shared = Object.fromEntries(['list', 'view', 'create'].map((id) => [id, { id, sharedGroups: ['customers'] }]))
+  await configure(owner.ask, { 'SVR.enabled': true, 'SVR.txn': shared })
+  const offers = await firm.ask('/notifications/list')
+  await firm.ask('/settings/applyTransaction', { txnId: 'subscribeFolder', userInput: offers.result[0].attributes })
+
+  let page = await openVisits(phone, ravi!)
+  await phone.flightMode(true)
+  await writeVisit(page, 'Of Ravi')
+  await save(page)
+  await configure(firm.ask, site({ validExpr: 'name != "Of Ravi"' }))
+  await phone.flightMode(false)
+  await expect(page.getByText('a record was refused')).toBeVisible()
+  await press(page, 'Settings')
+  await page.getByRole('menuitem', { name: 'Logout' }).click()
+  await expect(page.getByRole('button', { name: 'Sign In' })).toBeVisible()
+
+  await signIn(page, asha!)
+  await open(page, 'ERP', 'Partners', `Shared with you Guards of ${owner.handle}`, 'Shared with you Site Visit Reports')
+  await phone.flightMode(true)
+  await writeVisit(page, 'Of Asha')
+  await save(page)
+  await openWaiting(page)
+  await expect(onTop(page).getByRole('listitem')).toHaveText([/Of Asha/])
+  await page.close()
+  await phone.flightMode(false)
+  page = await phone.start()
+  await expect.poll(() => namesInOffice(owner.ask)).toEqual(['Of Asha'])
+  expect(await namesInOffice(firm.ask)).toEqual([])
+
+  await configure(firm.ask, site())
+  await press(page, 'Settings')
+  await page.getByRole('menuitem', { name: 'Logout' }).click()
+  await signIn(page, ravi!)
+  await expect.poll(() => namesInOffice(firm.ask)).toEqual(['Of Ravi'])
+  expect((await inOffice(firm.ask))[0]!.createdBy).toMatchObject([{ name: 'Ravi' }])
+})
+
+test('a visit that is saved after the session has ended goes out when its writer signs in again', async ({ phone, system }) => {
+  const firm = await makeFirm(system)
+  await configure(firm.ask, visits)
+  const page = await openVisits(phone, firm)
+  await writeVisit(page, 'Late', ['gate.png'])
+  await page.evaluate(() => localStorage.setItem('ODBSESSID', 'ended'))
+  await press(page, 'Save')
+  await signIn(page, firm)
+  await expect.poll(() => namesInOffice(firm.ask)).toEqual(['Late'])
+})
