@@ -196,7 +196,7 @@ test('on one phone everybody sends his own visits, and one for another firm reac
   await expect(page.getByText('a record was refused')).toBeVisible()
   await press(page, 'Settings')
   await page.getByRole('menuitem', { name: 'Logout' }).click()
-  await expect(page.getByRole('button', { name: 'Sign In' })).toBeVisible()
+  await expect(onTop(page)).toContainText('1 record waits on this phone. It is sent when you sign in here again.')
 
   await signIn(page, asha!)
   await open(page, 'ERP', 'Partners', `Shared with you Guards of ${owner.handle}`, 'Shared with you Site Visit Reports')

@@ -16,7 +16,10 @@ export interface ShellLoad {
   loadVyxShell(row?: SessionRow): Promise<void>
   /** Starts the app again after the user's business has changed. */
   reloadVyxShell(): Promise<void>
-  /** Signs out, unless a page with unsaved work has to stay. Without the server the user stays signed in and is told why. */
+  /**
+   * Signs out, unless a page with unsaved work has to stay. Without the server the user stays signed in and is told why. What
+   * waits on a phone is sent before; the rest stays for this person.
+   */
   logout(): Promise<void>
 }
 
@@ -26,7 +29,7 @@ const withoutBusinessPage = 'partials/independent-user.html'
 const importRowsetCache = () => import('app/data/offline/rowset-cache')
 
 export function createShellLoad(services: Services): ShellLoad {
-  const { device, dialogs, loader, localStore, navigator, session, vyxShell } = services
+  const { device, dialogs, loader, localStore, navigator, session, vyxPendingtxnsService, vyxShell } = services
   /** Waits until somebody has signed in. */
   let link: DeepLink | undefined
   let hasStarted = false
@@ -51,13 +54,22 @@ export function createShellLoad(services: Services): ShellLoad {
     async logout() {
       if (!(await navigator.mayEnd())) return
       try {
-        await loader.during(session.logout().then(forgetLists))
+        const left = await loader.during(endSession())
+        localStore.removeAll()
+        restart(left > 0 ? waitingNotice(left) : undefined)
       } catch (failure) {
-        return dialogs.showAlert(failure as Error)
+        dialogs.showAlert(failure as Error)
       }
-      localStore.removeAll()
-      restart()
     },
+  }
+
+  /** Resolves with the number of records that the server has not taken. */
+  async function endSession(): Promise<number> {
+    await vyxPendingtxnsService.syncTxns().catch(() => {})
+    const left = await vyxPendingtxnsService.countOwn()
+    await session.logout()
+    await forgetLists()
+    return left
   }
 
   function keepLink(asked?: DeepLink) {
@@ -105,3 +117,8 @@ export function createShellLoad(services: Services): ShellLoad {
     else await navigator.restore()
   }
 }
+
+const waitingNotice = (count: number) =>
+  count === 1
+    ? '1 record waits on this phone. It is sent when you sign in here again.'
+    : `${count} records wait on this phone. They are sent when you sign in here again.`
