@@ -82,3 +82,48 @@ test('a build that the server no longer takes is led to the store, but opens wit
   await phone.context.close()
   await system.stop()
 })
+
+test('what is done is asked again only after more than an hour in the background', async ({ phone, system }) => {
+  const page = await phone.start()
+  await signIn(page, await makeFirm(system))
+  await expectHome(page)
+  const asked: string[] = []
+  page.on('request', (request) => request.method() === 'POST' && asked.push(new URL(request.url()).pathname))
+  const comeBackAfter = async (minutes: number) => {
+    await page.waitForTimeout(500)
+    asked.length = 0
+    await announce(page, 'App', 'pause')
+    await page.evaluate((milliseconds) => {
+      const { now } = Date
+      Date.now = () => now() + milliseconds
+    }, minutes * 60_000)
+    await announce(page, 'App', 'resume')
+  }
+  await comeBackAfter(50)
+  await page.waitForTimeout(500)
+  expect(asked).toEqual([])
+  await comeBackAfter(70)
+  await expect.poll(() => asked).toContain('/auth/verifySession')
+})
+
+test('help and information open without a connection', async ({ phone, system }) => {
+  const page = await phone.start()
+  await expect(page.getByRole('button', { name: 'Sign In' })).toBeVisible()
+  await phone.flightMode(true)
+  for (const link of ['ERP', 'Field Automation', 'About', 'Contact', 'Terms', 'Privacy', 'More..']) {
+    await onTop(page)
+      .getByRole('button', { name: new RegExp(`^${link}`) })
+      .click()
+    await expect(onTop(page).getByRole('article')).toHaveText(/^(?!.*No network connection).{150,}/s)
+    await pressBack(page)
+  }
+  await phone.flightMode(false)
+  await signIn(page, await makeFirm(system))
+  await expectHome(page)
+  await phone.flightMode(true)
+  await onTop(page).getByRole('button', { name: 'Settings', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Settings' }).click()
+  await onTop(page).getByRole('button', { name: 'Help' }).click()
+  await onTop(page).getByRole('button', { name: 'FAQ' }).click()
+  await expect(onTop(page).getByRole('heading', { name: 'I have forgotten my password.' })).toBeVisible()
+})
