@@ -74,6 +74,11 @@ test('guards are seen at their posts, all together and site by site', async ({ p
   await other(dock, Date.now() - 20 * minute)
   // New people come with the sites, every half minute.
   await expect(pins(page).getByText('Ravi')).toBeVisible({ timeout: 45_000 })
+  await onTop(page).getByRole('button', { name: 'Total Users' }).click()
+  const searchTeam = onTop(page).getByPlaceholder('Search Team Members')
+  await searchTeam.pressSequentially('rav')
+  await expect(onTop(page).getByRole('region', { name: 'People and sites' }).getByRole('listitem')).toHaveText([/Ravi/])
+  await searchTeam.clear()
   await expect(pins(page).getByText(markup)).toBeVisible()
   await onTop(page).getByRole('button', { name: '1 Inactive Users' }).click()
   await expect(onTop(page).getByRole('listitem').filter({ hasText: markup })).toBeVisible()

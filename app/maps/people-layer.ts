@@ -38,6 +38,8 @@ export function createPeopleLayer<Pinned extends PinnedPerson>(
   return {
     show(shown, nowFollowed) {
       const people = [...shown]
+      // The map may be there before its people, and only they tell whether it is crowded.
+      if (!clusters && people.length === 0) return
       clusters ??= createClusters(people.length > manyPeople)
       followed = nowFollowed
       const gone = new Set(pins.keys())

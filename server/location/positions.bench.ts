@@ -1,4 +1,4 @@
-/** Positions as they arrive, the live map of a large team, and the way of an earlier day. */
+/** Positions as they arrive, the live map of a large team, the way of an earlier day, and charts over many of them. */
 import { openTestServer } from 'server/http/testing'
 import { store } from 'server/records/testing'
 import { bench, describe } from 'vitest'
@@ -60,4 +60,22 @@ describe('the ways of 50 people', () => {
     boss.post('/location/reports', { start: new Date(start), end: new Date(start + day), addressbookIds: [] })
   bench('of a packed day', async () => void (await routes(twentyDaysAgo)), few)
   bench('of a day in rows', async () => void (await routes(twentyDaysAgo + 5 * day)), few)
+})
+
+const today = Math.floor(Date.now() / day)
+await db.rows(
+  `insert into applications.tracks (employee_id, day, owner_business_id, fixes, count, kms, driving_time, stays)
+   select id, day, $2, '', 0, 20, 3600000, jsonb_build_array(jsonb_build_object('uid', '1:Gate', 'from', day * $3::bigint, 'to', day * $3::bigint + 3600000))
+   from unnest($1::bigint[]) as id, generate_series($4::int - 400, $4::int - 30) as day`,
+  [people.slice(0, 500), boss.businessId, day, today],
+)
+
+describe('a chart of 500 people', () => {
+  const report = { form: 'graph', numerics: { route: true }, aggBy: { route: 'visits' }, enum1: 'employees.id' }
+  const chart = (range: string, days: number) => {
+    const [_start, _end] = [today - 30 - days, today - 30].map((each) => new Date((each - 5.5 / 24) * day))
+    return boss.post('/reports/gps', { report, chart: { range, _start, _end }, control: {} })
+  }
+  bench('over a year', async () => void (await chart('1Ym', 365)), few)
+  bench('over a week', async () => void (await chart('1W', 7)), few)
 })

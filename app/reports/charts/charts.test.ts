@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { settingsProblem } from './check-settings'
 import { seriesColors } from './colors'
 import { chartPoints, type ReportType } from './points'
-import { businessClock, mapWindow, markOf, type RangeCode, tickedParts, windowOf, windowText } from './ranges'
+import { businessClock, mapWindow, marksAt, type RangeCode, tickedParts, windowOf, windowText } from './ranges'
 
 const clock = businessClock('+05:30')
 const at = (text: string) => Date.parse(`${text}+05:30`)
@@ -43,7 +43,12 @@ it.each<[RangeCode, string, string | undefined]>([
   ['3Mw', '2017-05-08T00:00', undefined],
   ['1Yq', '2017-07-01T00:00', "Q3'17"],
 ])('marks where a larger part of the calendar begins: %s, %s', (range, time, mark) => {
-  expect(markOf(at(time), range, clock)).toBe(mark)
+  expect(marksAt([at(time)], range, clock)).toEqual([mark])
+})
+
+it('names a month once, though two weeks begin in its first days', () => {
+  const weeks = ['2026-10-03', '2026-10-05', '2026-10-12', '2026-11-02'].map((day) => at(`${day}T00:00`))
+  expect(marksAt(weeks, '3Mw', clock)).toEqual(["Oct'26(Q4)", undefined, undefined, "Nov'26"])
 })
 
 it('writes only labels that find room', () => {

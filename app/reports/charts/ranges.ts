@@ -90,8 +90,13 @@ export function tickedParts(count: number, width: number, code: RangeCode): numb
   return ticked
 }
 
-/** Where a larger part of the calendar begins, its name: "Mar 05", "Week #09", "Q2'17". */
-export function markOf(time: number, code: RangeCode, { format }: BusinessClock): string | undefined {
+/** Where larger parts of the calendar begin, their names: "Mar 05", "Week #09", "Q2'17". The first weeks of a month may be two. */
+export function marksAt(times: number[], code: RangeCode, clock: BusinessClock): (string | undefined)[] {
+  const marks = times.map((time) => markOf(time, code, clock))
+  return marks.map((mark, part) => (mark === marks[part - 1] ? undefined : mark))
+}
+
+function markOf(time: number, code: RangeCode, { format }: BusinessClock): string | undefined {
   const [day, month] = [format(time, '%d'), Number(format(time, '%m')) - 1]
   const quarter = month % 3 === 0 ? `Q${month / 3 + 1}` : undefined
   const ofMonth = () => format(time, "%b'%y") + (quarter ? `(${quarter})` : '')
