@@ -59,6 +59,7 @@ async function openContacts(page: Page, firm: Firm) {
 const pins = (page: Page) => onTop(page).locator('.person-pin')
 
 test('guards are seen at their posts, all together and site by site', async ({ page, system }) => {
+  test.setTimeout(120_000)
   page.on('dialog', () => expect('a script ran').toBe(''))
   const firm = await makeFirm(system)
   await create(firm.ask, 'partners', 'Acme', { locationItems: [siteAt(gate, 'Gate'), siteAt(dock, markup), { locationCode: 'Store' }] })
@@ -72,6 +73,7 @@ test('guards are seen at their posts, all together and site by site', async ({ p
   const other = await hire(system, firm, markup)
   await ravi(gate)
   await other(dock, Date.now() - 20 * minute)
+  await hire(system, firm, 'Without phone')
   // New people come with the sites, every half minute.
   await expect(pins(page).getByText('Ravi')).toBeVisible({ timeout: 45_000 })
   await onTop(page).getByRole('button', { name: 'Total Users' }).click()
@@ -80,9 +82,12 @@ test('guards are seen at their posts, all together and site by site', async ({ p
   await expect(onTop(page).getByRole('region', { name: 'People and sites' }).getByRole('listitem')).toHaveText([/Ravi/])
   await searchTeam.clear()
   await expect(pins(page).getByText(markup)).toBeVisible()
-  await onTop(page).getByRole('button', { name: '1 Inactive Users' }).click()
+  await onTop(page).getByRole('button', { name: '2 Inactive Users' }).click()
   await expect(onTop(page).getByRole('listitem').filter({ hasText: markup })).toBeVisible()
   await expect(onTop(page).getByLabel('Follow Ravi')).toBeHidden()
+  await onTop(page).getByLabel('Follow Without phone').click()
+  expect(await readMessage(page)).toContain('No GPS data found')
+  await expect(onTop(page).getByLabel('Follow Without phone')).not.toBeChecked()
 
   const search = onTop(page).getByRole('combobox', { name: 'Search Client Locations' })
   for (const code of ['gat', 'stor']) {
@@ -94,11 +99,26 @@ test('guards are seen at their posts, all together and site by site', async ({ p
   await press(page, 'Acme - Gate')
   await press(page, 'Acme - Store')
   await expect(pins(page).getByText('Ravi')).toBeVisible()
+
+  // People at the same place stand behind a number. Once it is tapped, wandering phones do not close it.
+  const number = onTop(page).locator('.people-group .count')
+  await expect(number).toHaveCount(0)
+  await other(gate)
+  await number.click()
+  await expect(pins(page)).toHaveCount(2)
+  await ravi([gate[0] + 0.00001, gate[1]])
+  for (let poll = 0; poll < 2; poll++) await page.waitForResponse('**/location/getLatestGPSPoints')
+  await expect(pins(page)).toHaveCount(2)
 })
 
 test('a site is drawn and named once, and who may only view it moves nothing', async ({ browser, page, system }) => {
   const firm = await makeFirm(system)
   await create(firm.ask, 'partners', 'Acme', { locationItems: [{ locationCode: 'Dock 4', city: 'Pune' }] })
+  // As on a server that can search for places.
+  await page.route('**/config.json', async (route) =>
+    route.fulfill({ json: { ...(await (await route.fetch()).json()), hasPlaceSearch: true } }),
+  )
+  await page.route('**/nominatim/search', (route) => route.fulfill({ json: [{ display_name: 'Pune, India', lat: '18.52', lon: '73.86' }] }))
   await openFolder(page, firm, 'Partners', 'Partners')
   await rows(page).click()
   await lines(page, 'locationItems').click()
@@ -107,13 +127,13 @@ test('a site is drawn and named once, and who may only view it moves nothing', a
   await press(page, 'Draw the site')
   expect(await readMessage(page)).toBe("You can't mark multiple locations")
   await press(page, 'Delete the area')
+  await onTop(page).getByRole('searchbox', { name: 'Search a place' }).click()
+  await page.keyboard.type('Pune')
+  await page.keyboard.press('Enter')
+  await press(page, 'Pune, India')
   const { x, y, width, height } = (await onTop(page).locator('.leaflet-container').boundingBox())!
   const corners = [[0.3, 0.3], [0.7, 0.3], [0.7, 0.6], [0.3, 0.3]] as const // biome-ignore format: one ring
-  for (const [across, down] of corners) {
-    await page.mouse.click(x + width * across, y + height * down)
-    // Two quick taps would zoom.
-    await page.waitForTimeout(300)
-  }
+  for (const [across, down] of corners) await page.mouse.click(x + width * across, y + height * down)
   await press(page, 'Enter a name Change the name')
   await page.keyboard.type('Main gate')
   await page.keyboard.press('Enter')
@@ -174,8 +194,7 @@ test('a saved distance report opens from the menu, and a contact leads to his wa
   await setGroup(firm.ask, 'team', { tracking: 'optional' })
   for (const name of ['Asha', 'Sunil']) await create(firm.ask, 'employees', name, { employeeName: name, groups: ['team'] })
   await openContacts(page, firm)
-  // Menus cut long names.
-  await chooseAction(page, 'Distance and Visit Repo…')
+  await chooseAction(page, 'Distance and Visit Report')
   await expect(onTop(page).getByRole('row')).toHaveCount(4)
   await press(page, 'Filters')
   await pick(page, 'teamIds', 'Asha')
@@ -196,6 +215,12 @@ test('a saved distance report opens from the menu, and a contact leads to his wa
   await expect(field(page, 'gpsUserTrackingEnabled').getByRole('switch')).toBeChecked()
   await press(page, 'Route')
   await expect(onTop(page).getByText('No GPS data found')).toBeVisible()
+  await page.goBack()
+  await firm.ask('/location/saveLocations', { longitude: gate[0], latitude: gate[1], time: Date.now() - minute })
+  await press(page, 'Route')
+  await expect(onTop(page).locator('.legend')).toContainText('admin')
+  await press(page, 'Filters')
+  await expect(field(page, 'employeeIds')).toContainText('admin')
 })
 
 test('a chart on a map shows the way, the sites with who was there, and photos', async ({ page, system }) => {

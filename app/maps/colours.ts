@@ -3,6 +3,8 @@ const saturation = 0.62
 const lightness = 0.36
 /** Degrees of the colour circle that are left out around red. */
 const redZone = 30
+const notRed = 360 - 2 * redZone
+const goldenPart = notRed * 0.618
 
 /** The same text has the same colour, on every device. */
 export const getColor = (text: string): string => hexOf(hueOf(text))
@@ -13,12 +15,11 @@ export const getColorHsl = (text: string): [number, number, number] => [hueOf(te
 function hueOf(text: string): number {
   let hash = 0
   for (const letter of text) hash = (Math.imul(hash, 31) + letter.codePointAt(0)!) | 0
-  return redZone + (spread(hash) % (360 - 2 * redZone))
+  return redZone + (spread(hash) % notRed)
 }
 
-/** Colours side by side that are far apart, for as many as there are. */
-const colourAt = (position: number) => hexOf((210 + position * goldenAngle) % 360)
-const goldenAngle = 137.5
+/** Neighbours are far apart, for as many as there are: blue, green, violet, teal, ... */
+const colourAt = (position: number) => hexOf(redZone + ((180 + position * goldenPart) % notRed))
 
 /** Gives each person one for as long as his map is open, whoever else comes and goes. */
 export function createColours(): (id: number) => string {

@@ -18,7 +18,11 @@ export function createDrawing(map: L.Map, drawn: (area: L.Polygon) => void, chan
   map.on('pm:create', ({ layer }) => drawn(layer as L.Polygon))
 
   return {
-    begin: () => map.pm.enableDraw('Polygon', { templineStyle: style, hintlineStyle: { ...style, dashArray: '5 5' }, pathOptions: style }),
+    begin() {
+      // Two quick taps are two corners.
+      map.doubleClickZoom.disable()
+      map.pm.enableDraw('Polygon', { templineStyle: style, hintlineStyle: { ...style, dashArray: '5 5' }, pathOptions: style })
+    },
     end: () => map.pm.disableDraw(),
     open(area) {
       area.setStyle(style).addTo(map)

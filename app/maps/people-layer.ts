@@ -1,4 +1,4 @@
-import type { Marker, MarkerCluster, MarkerClusterGroup } from 'leaflet'
+import type { Marker, MarkerCluster, MarkerClusterGroup, MarkerClusterSpiderfyEvent, Point } from 'leaflet'
 import type { Person } from './live-team'
 import { element, type MapKit } from './map-kit'
 import { type PinState, personPin } from './person-pin'
@@ -17,6 +17,10 @@ const manyPeople = 100
 /** Moving pins one by one is slower than taking all out and in again when more than this share of them moves. */
 const manyMoves = 0.2
 
+const mostInColumn = 8
+/** Who is further away from the others has left them. In pixels. */
+const fanReach = 45
+
 interface LayerOptions<Pinned> {
   /** Content of the pop-up. */
   describe(person: Pinned): HTMLElement
@@ -34,6 +38,8 @@ export function createPeopleLayer<Pinned extends PinnedPerson>(
   const byMarker = new WeakMap<object, Pinned>()
   let followed: number | undefined
   let clusters: MarkerClusterGroup
+  /** People who were covered by a number and stand one below the other since it was tapped. */
+  let fan: MarkerClusterSpiderfyEvent | undefined
 
   return {
     show(shown, nowFollowed) {
@@ -54,7 +60,7 @@ export function createPeopleLayer<Pinned extends PinnedPerson>(
         if (known?.person === person && known.isFollowed === isFollowed) continue
         const marker = known?.marker ?? L.marker(person.position).bindPopup(() => describe(pins.get(person.id)!.person))
         if (!known) added.push(marker)
-        else if (!marker.getLatLng().equals(person.position)) moved.push([marker, person])
+        else if (!staysInFan(marker, person.position) && !marker.getLatLng().equals(person.position)) moved.push([marker, person])
         if (!known || lookOf(known.person) !== lookOf(person) || known.isFollowed !== isFollowed) {
           marker.setIcon(pinOf(person, isFollowed)).setZIndexOffset(isFollowed ? onTop : person.isAway ? 1000 : 0)
           if (known) changed.push(marker)
@@ -75,18 +81,48 @@ export function createPeopleLayer<Pinned extends PinnedPerson>(
     const group = kit.createClusters({
       maxClusterRadius: isCrowded ? 45 : 15,
       spiderfyDistanceMultiplier: 1.5,
+      ...(hasNames && { spiderfyShapePositions: oneBelowAnother }),
       showCoverageOnHover: false,
       iconCreateFunction: clusterIcon,
     })
+    group.on('spiderfied', (opened) => (fan = opened))
+    // The library puts the pins back first.
+    group.on('unspiderfied', (closed) => setTimeout(leaveFan, 0, closed))
     return group.addTo(map)
+  }
+
+  /** Phones wander, which would close the fan while somebody reads it. */
+  function staysInFan(marker: Marker, position: NonNullable<Pinned['position']>): boolean {
+    if (!fan?.markers.includes(marker)) return false
+    return map.latLngToLayerPoint(position).distanceTo(map.latLngToLayerPoint(fan.cluster.getLatLng())) < fanReach
+  }
+
+  function leaveFan({ cluster, markers }: MarkerClusterSpiderfyEvent) {
+    if (fan?.cluster === cluster) fan = undefined
+    if (!map.hasLayer(clusters)) return
+    const people = [...pins.values()].filter(
+      ({ marker, person }) => markers.includes(marker) && !marker.getLatLng().equals(person.position!),
+    )
+    move(people.map(({ marker, person }) => [marker, person]))
+  }
+
+  /** People at the same place fan out so that all names can be read. */
+  function oneBelowAnother(count: number, { x, y }: Point): Point[] {
+    const rows = Math.min(count, mostInColumn)
+    return Array.from({ length: count }, (_, at) => {
+      const [column, row] = [Math.floor(at / rows), at % rows]
+      return L.point(x + column * 130, y + 16 + (row - (rows - 1) / 2) * 34)
+    })
   }
 
   function move(moved: [Marker, Pinned][]) {
     if (moved.length > pins.size * manyMoves && moved.length > 10) {
       const markers = moved.map(([marker]) => marker)
+      const described = markers.find((marker) => marker.isPopupOpen())
       clusters.removeLayers(markers)
       for (const [marker, { position }] of moved) marker.setLatLng(position!)
       clusters.addLayers(markers)
+      described?.openPopup()
       return
     }
     for (const [marker, { position }] of moved) {

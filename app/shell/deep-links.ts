@@ -48,5 +48,5 @@ const readLocation = (path: string, search: string) => readDeepLink(path, search
 function readPayload(text: string): PageOptions {
   const payload = JSON.parse(decodeURIComponent(text))
   if (typeof payload !== 'object' || payload === null) throw new Error('A payload is a record.')
-  return payload
+  return { label: 'User Tracking Report', ...payload }
 }
