@@ -177,5 +177,8 @@ test('a folder stands as a table with groups and sums, page by page, and as a fi
   await press(page, 'GO')
   const file = await downloading
   expect(file.suggestedFilename()).toMatch(/^Invoices_.*_page_3\.xlsx$/)
-  expect((await readSheet(await file.path())).map((line) => line[0])).toEqual(['S.No.', 'For Acme :', 1, 2, 'Sub Total:', 'Total:'])
+  const sheet = await readSheet(await file.path())
+  expect(sheet.map((line) => line[0])).toEqual(['S.No.', 'For Acme :', 1, 2, 'Sub Total:', 'Total:'])
+  // Numbers, not texts that look like them.
+  expect(sheet.map((line) => line.at(-1))).toEqual(['Invoice Amount', null, 100, 100, 600, 1200])
 })

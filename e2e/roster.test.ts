@@ -57,7 +57,10 @@ test('a guard is planned without the mouse', async ({ page, system }) => {
   const { keyboard } = page
 
   await keyboard.press('Alt+I')
-  for (const text of [String(firm.contract.id), 'D', 'G', 'sit']) {
+  await keyboard.type('harb')
+  await expect(page.getByRole('listbox').getByRole('option')).toHaveText(`${firm.contract.id}, Harbour`)
+  await keyboard.press('Tab')
+  for (const text of ['D', 'G', 'sit']) {
     await keyboard.type(text)
     await keyboard.press('Tab')
   }

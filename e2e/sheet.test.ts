@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { create, type Values } from './folders'
+import { chooseAction, configure, create, openFolder, settingsOf, type Values } from './folders'
 import { type Ask, makeFirm, onTop, readMessage, signIn, tile } from './people'
 import { expect, test } from './system'
 
@@ -163,4 +163,49 @@ test('who types on while a save is under way loses neither his place nor a digit
   await keyboard.press('Delete')
   await expect(cell(page, 1, 'penalty')).toHaveText('')
   await expect(cell(page, 2, 'penalty')).toHaveText('')
+})
+
+test('one firm corrects its time records in two views of its own', async ({ page, system, isMobile }) => {
+  test.skip(isMobile, 'A phone has no keys for this.')
+  const firm = await makeFirm(system)
+  const { ask } = firm
+  const { businessId } = (await ask('/shells/list')).result[0].env
+  const write = (edits: Values, txnId = 'edit') => ask('/settings/applyTransaction', { txnId, userInput: { edits, scope: 'business' } })
+  await write({ [`resources.profile.${businessId}.profile`]: { id: 'profile', name: 'Tembrook Guards' } })
+  const fields: [string, string][] = [
+    ['timein_date', 'date'],
+    ...['shiftA', 'shiftB', 'shiftC'].map((id): [string, string] => [id, 'switch']),
+    ...['timeStatus', 'adjustedStatus'].map((id): [string, string] => [id, 'text']),
+    ['timeAdjustReason', 'select'],
+  ]
+  const source = { data: [{ id: 'late', label: 'Late bus' }] }
+  const customField = Object.fromEntries(
+    fields.map(([id, type], displayOrder) => [id, { id, type, label: id, displayOrder, ...(type === 'select' && { source }) }]),
+  )
+  const folder = { ...(await settingsOf(ask, 'blank')), id: 'attendancerecords', label: 'Time Records', customField }
+  await configure(ask, { attendancerecords: folder }, 'create')
+  const gridCols = fields.map(([id]) => ({ id, visible: true }))
+  for (const title of ['Shift Adjustment', 'Attendance Adjustment'])
+    await write({ [`resources.filter.${businessId}.${title[0]}`]: { title, doctypeId: folder.id, template: 'vgrid', gridCols } }, 'create')
+  await create(ask, folder.id, 'Free', { timein_date: '2026-08-04T00:00:00+05:30' })
+  await create(ask, folder.id, 'Twice', { timein_date: '2026-08-03T00:00:00+05:30', shiftA: true, shiftB: true, timeStatus: 'rejected' })
+
+  await openFolder(page, firm, 'Custom Folders', 'Time Records')
+  await chooseAction(page, 'Shift Adjustment')
+  await cell(page, 0, 'shiftB').click()
+  await page.keyboard.press('Enter')
+  await expect(onTop(page).getByRole('option')).toHaveText('Aug 04, shift A')
+  await page.keyboard.press('Enter')
+  await saveButton(page, 'Save 2 changes').click()
+  await expect(saveButton(page)).toBeDisabled()
+  await expect(cell(page, 1, 'shiftA')).toHaveText('Yes')
+
+  await chooseAction(page, 'Attendance Adjustment')
+  await cell(page, 0, 'timeAdjustReason').click()
+  await page.keyboard.press('Enter')
+  await expect(onTop(page).getByRole('option')).toHaveText('Late bus')
+  await page.keyboard.press('Enter')
+  await expect(cell(page, 0, 'adjustedStatus')).toHaveText('accepted')
+  await saveButton(page, 'Save 1 change').click()
+  await expect(saveButton(page)).toBeDisabled()
 })

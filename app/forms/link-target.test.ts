@@ -15,4 +15,9 @@ test('a link to the records of this one waits until it is stored', async () => {
   }
   expect(targetOf({ id: 7 })?.options.filterParams).toEqual({ attributes: { customFields: { contractId: [7] } } })
   expect(targetOf({})).toBeUndefined()
+  const opensPayroll = (context: 'create' | 'edit') => {
+    const form = createRecordForm({ folder, context, row: context === 'edit' ? { id: 7 } : {} })
+    return linkTarget(services, form.fields.find(({ id }) => id === 'contractPayroll')!, form) !== undefined
+  }
+  expect([opensPayroll('create'), opensPayroll('edit')]).toEqual([false, true])
 })

@@ -16,6 +16,8 @@ const inputPage = 'txn-ui.html'
 
 /** Where a link of a form leads, with the values that the record has now. Nothing where the user may not go. */
 export function linkTarget(services: Services, field: FieldDef, form: RecordForm): LinkTarget | undefined {
+  // A run over this record needs a stored one.
+  if (field.partial && field.txnId && form.isNew) return undefined
   const target =
     field.dest && field.txnId
       ? txnTarget(services, field, form)

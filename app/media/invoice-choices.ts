@@ -3,7 +3,8 @@ import type { FieldDef } from 'core/lib/vyx-doctypes'
 import type { PrintedRecord } from 'core/utils/vyx-print'
 import { fieldsOf, firstPicked, idOf, linesOf, type Values } from 'core/utils/vyx-print/values'
 
-export function invoiceFields(invoice: PrintedRecord, profile: Values): FieldDef[] {
+/** Nobody picks among the layouts of another firm. */
+export function invoiceFields(invoice: PrintedRecord, profile: Values, isShared: boolean): FieldDef[] {
   const addresses = (id: string, label: string, sites: Values[], keyOf: (site: Values, position: number) => unknown): FieldDef => ({
     ...{ id, label, type: 'select', valueField: 'id', textField: 'text' },
     source: {
@@ -13,12 +14,13 @@ export function invoiceFields(invoice: PrintedRecord, profile: Values): FieldDef
       })),
     },
   })
-  return [
-    {
-      ...{ id: 'printTemplate', label: 'Print Template', type: 'docpicker', doctypeId: 'printTemplate' },
-      ...{ textFields: { name: true }, valueField: 'id', primaryFilterId: 'id' },
-      source: { service: 'vyxTrackingService', doctypeId: 'printTemplate', filters: '', rowTemplateUrl: 'partials/tracking-row.html' },
-    },
+  const layout: FieldDef = {
+    ...{ id: 'printTemplate', label: 'Print Template', type: 'docpicker', doctypeId: 'printTemplate' },
+    ...{ textFields: { name: true }, valueField: 'id', primaryFilterId: 'id' },
+    source: { service: 'vyxTrackingService', doctypeId: 'printTemplate', filters: '', rowTemplateUrl: 'partials/tracking-row.html' },
+  }
+  const fields: FieldDef[] = [
+    ...(isShared ? [] : [layout]),
     { id: 'summaryReport', label: 'Summary Report', type: 'switch' },
     addresses(
       'businessLocation',
@@ -28,6 +30,7 @@ export function invoiceFields(invoice: PrintedRecord, profile: Values): FieldDef
     ),
     addresses('customerLocation', 'Choose Customer Billing Address Location Code : ', sitesOf(invoice), (_, position) => position),
   ]
+  return fields.filter(({ source }) => (source?.data as unknown[] | undefined)?.length !== 0)
 }
 
 const sitesOf = (invoice: PrintedRecord) => linesOf(fieldsOf(firstPicked(fieldsOf(invoice).customerId)).locationItems)
@@ -44,11 +47,12 @@ export function invoiceChoices(invoice: PrintedRecord): ChoiceGroup[] {
   const cities = different(codes.map((code) => sitesOf(invoice).find(({ locationCode }) => locationCode === code)?.city))
   const designations = new Map(lines.map(({ designation }) => [String(firstPicked(designation)?.id ?? ''), firstPicked(designation)?.name]))
   designations.delete('')
-  return [
+  const groups: ChoiceGroup[] = [
     { group: 'city', items: cities.map((id) => ({ id, label: ` City : ${id}` })) },
     { group: 'location', items: codes.map((id) => ({ id, label: ` Loc : ${id}` })) },
     { group: 'designation', items: [...designations].map(([id, name]) => ({ id, label: ` Designation : ${name}` })) },
   ]
+  return groups.filter(({ items }) => items.length > 0)
 }
 
 const different = (values: unknown[]) => [...new Set(values.filter(Boolean))] as string[]

@@ -98,6 +98,21 @@ describe('printing records', () => {
     expect((await guard.post('/tracking/getDownloadUrl', { doctypeId: 'invoices', id: invoices })).status).toBeGreaterThanOrEqual(403)
   })
 
+  it('shows a partner the billed address, and no other site', async () => {
+    const buyer = await test.signUp('buyer')
+    await boss.apply('partners', 'create', null, { name: 'Buyer', bxhandle: 'buyer', groups: ['customers'] })
+    const shared = Object.fromEntries(['list', 'print'].map((id) => [id, { id, sharedGroups: ['customers'] }]))
+    const edits = { [`folders.folder.${boss.businessId}.invoices.txn`]: shared }
+    await boss.post('/settings/applyTransaction', { txnId: 'edit', userInput: { edits, scope: 'business' } })
+    const doctypeId = `invoices__${boss.businessId}`
+    const userInput = { customerLocation: 1 }
+    const { body } = await buyer.post('/txn/apply', { doctypeId, txnId: 'print', id: invoices[0], userInput })
+    expect(JSON.stringify(body)).not.toContain('7 Canal Street')
+    const made = await buyer.post('/tracking/getDownloadUrl', { doctypeId, id: invoices[0] })
+    expect(made.body.url).toMatch(new RegExp(`/invoices_${invoices[0]}_\\d{14}\\.pdf$`))
+    expect((await pdf(made.body.url))[0]).toContain('1 Mill Road')
+  })
+
   it('names the record that cannot be printed', async () => {
     const log = vi.spyOn(console, 'log').mockReturnValue()
     const [broken] = await store(test, boss.businessId, 'invoices', [{ name: 'Without customer' }])

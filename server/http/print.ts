@@ -18,7 +18,7 @@ export function printRoutes(server: FastifyInstance, system: System) {
     const folder = await openFolder(system, session, doctypeId)
     const ids = [...new Set([id].flat().map((each) => idIn(each) ?? 0))]
     const timestamp = vyxUtility.formatDate(vyxUtility.translateDateToBusinessTimezone(new Date(), session.timezone), 'yyyyMMddHHmmss')
-    const name = `${doctypeId}_${ids.length === 1 ? ids[0] : ids.length}_${timestamp}.pdf`
+    const name = `${folder.id}_${ids.length === 1 ? ids[0] : ids.length}_${timestamp}.pdf`
     const file = await printPdf(system, session, {
       folder,
       ids,

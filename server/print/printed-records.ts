@@ -41,7 +41,8 @@ export async function printedRecords(system: System, session: Session, request: 
   const texts = await layoutTexts(db, folder, [...layouts, ...rows.flatMap(pickedLayouts)])
   return visible.map(({ row, mayView }, at) => {
     const layout = [...layouts, ...pickedLayouts(row)].map((id) => texts.get(id)).find(Boolean)
-    return printedRecord(folder.fields, answer(whole[at], mayView) as PrintedRecord, choices, layout)
+    const stored = whole[at] as PrintedRecord
+    return printedRecord(folder.fields, answer(whole[at], mayView) as PrintedRecord, choices, layout, stored)
   })
 }
 

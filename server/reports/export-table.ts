@@ -4,6 +4,7 @@ import {
   type ReportFilterValues,
   type TableLine,
   type TableReply,
+  type TabularColumn,
   tableLines,
   withAdditionalCols,
 } from 'core/utils/vyx-tabular-report-helper'
@@ -41,7 +42,10 @@ export async function exportTable(
   const title = String(values.title || folder.label)
   const choices = choicesOf(asked.filters, exportType)
   const titles = ['S.No.', ...reply.meta.cols.map(({ label }) => label)]
-  const rows = [...(choices.hideColumnNames ? [] : [titles.map((value) => ({ value, bold: true }))]), ...lines.map(cellsOf)]
+  const rows = [
+    ...(choices.hideColumnNames ? [] : [titles.map((value) => ({ value, bold: true }))]),
+    ...lines.map((line) => cellsOf(line, reply.meta.cols)),
+  ]
   const sheetRows = choices.hideIndex ? rows.map((row) => row.slice(1)) : rows
   const sheet: Sheet = { name: title, columns: widthsOf(sheetRows), rows: sheetRows }
   const csv = {
@@ -73,11 +77,21 @@ function choicesOf({ exportOptions }: Filters, exportType: FileType): Choices {
   return isPlainObject(chosen) ? (chosen as Choices) : {}
 }
 
-function cellsOf({ kind, cells }: TableLine): Cell[] {
-  return cells.map((value) => {
-    const cell = typeof value === 'number' ? value : (value ?? null) === null ? null : String(value)
-    return kind === 'row' ? cell : { value: cell, bold: true }
+function cellsOf({ kind, cells }: TableLine, cols: TabularColumn[]): Cell[] {
+  return cells.map((value, place) => {
+    const cell = cols[place - 1]?.type === 'number' ? numberCell(value) : { value: plainCell(value) }
+    return kind === 'row' ? cell : { ...cell, bold: true }
   })
+}
+
+const plainCell = (value: unknown) => (typeof value === 'number' ? value : (value ?? null) === null ? null : String(value))
+
+/** The screen shows "1200.50": a file gets the number, which can be added up. */
+function numberCell(value: unknown) {
+  const [text, decimals = ''] = /^-?\d+(?:\.(\d+))?$/.exec(String(value)) ?? []
+  const number = Number(text)
+  if (text === undefined || number.toFixed(decimals.length) !== text) return { value: plainCell(value) }
+  return { value: number, format: decimals ? `0.${'0'.repeat(decimals.length)}` : '0' }
 }
 
 function markupOf(titles: string[], lines: TableLine[]): string {

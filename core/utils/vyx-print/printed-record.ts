@@ -27,12 +27,21 @@ const ownPrints: Record<string, (fields: FieldDef[], values: Values, choices: Pr
   quotations: (_, values) => completeQuotation(values),
 }
 
-/** Completes a record for its layout. `layout` is the text of the layout that was picked for it. */
-export function printedRecord(fields: FieldDef[], record: PrintedRecord, choices: PrintChoices = {}, layout?: string): PrintedRecord {
+/**
+ * Completes a record for its layout. `layout` is the text of the layout that was picked for it. Who may print a record reads
+ * the billed address on it, also when the other sites of that partner are hidden from him: those are in `whole` alone.
+ */
+export function printedRecord(
+  fields: FieldDef[],
+  record: PrintedRecord,
+  choices: PrintChoices = {},
+  layout?: string,
+  whole = record,
+): PrintedRecord {
   const shown = shownValues(fields, record)
   const complete = ownPrints[record.type ?? '']
   const values = complete ? complete(fields, shown, choices) : shown
-  const customFields = { ...withBilledSites(values, choices), printPreviewTemplate: layout }
+  const customFields = { ...withBilledSites(values, choices, fieldsOf(whole)), printPreviewTemplate: layout }
   const { id, txnDate, creationDate = txnDate } = record
   const preview = { id, creationDate, customFields }
   return { ...record, txn_date: txnDate, attributes: { ...record.attributes, customFields, preview } } as PrintedRecord
@@ -64,21 +73,26 @@ function underOwnName(picked: Values): Values {
 const pickedPartners = ['customerId', 'distributorId', 'customer']
 
 /** Layouts print the address of a customer or distributor from the top of his record. */
-function withBilledSites(values: Values, choices: PrintChoices): Values {
+function withBilledSites(values: Values, choices: PrintChoices, whole: Values): Values {
   const completed = pickedPartners.flatMap((id) => {
     const partner = firstPicked(values[id])
-    return partner ? [[id, [withAddress(partner, values, choices)]]] : []
+    return partner ? [[id, [withAddress(partner, fieldsOf(firstPicked(whole[id])), values, choices)]]] : []
   })
   return { ...values, ...Object.fromEntries(completed) }
 }
 
-function withAddress(partner: PrintedRecord, { cgstIn }: Values, { customerLocation }: PrintChoices): PrintedRecord {
-  const { locationItems, gstInItems } = fieldsOf(partner)
+function withAddress(
+  partner: PrintedRecord,
+  { locationItems, gstInItems }: Values,
+  { cgstIn }: Values,
+  { customerLocation }: PrintChoices,
+): PrintedRecord {
   const sites = linesOf(locationItems)
+  const offered = linesOf(fieldsOf(partner).locationItems)
   const registered = cgstIn ? linesOf(gstInItems).find(({ gstIn }) => gstIn === cgstIn) : undefined
   const codes = [registered?.locationCode].flat().map(idOf)
   const site =
-    sites[customerLocation ?? -1] ??
+    offered[customerLocation ?? -1] ??
     sites.find(({ locationCode }) => locationCode && codes.includes(locationCode)) ??
     sites.find(({ headOffice }) => headOffice === true) ??
     sites[0]
