@@ -1,7 +1,7 @@
 import type { Page, Route } from '@playwright/test'
 import { chooseAction, configure, create, field, press, type Values } from './folders'
 import { type Ask, type Firm, makeFirm, onTop, readMessage, signIn, tile } from './people'
-import { expect, test as onPhone, type Phone, takePhone } from './phone-shell'
+import { expect, filesOf, test as onPhone, type Phone, pressBack, takePhone } from './phone-shell'
 
 /** The form of a visit looks for its place. This phone has nothing against it. */
 const plugins = { BackgroundGeolocation: { checkPermissions: { location: 'prompt' } } }
@@ -59,20 +59,6 @@ const namesInOffice = async (ask: Ask) => (await inOffice(ask)).map(({ name }) =
 
 const line = (page: Page, name: string) => onTop(page).getByRole('listitem').filter({ hasText: name })
 
-/** The shell's web version keeps the phone's folder here. */
-const filesOf = (page: Page, kind = 'Pending') =>
-  page.evaluate(
-    (kind) =>
-      new Promise<string[]>((resolve) => {
-        const opening = indexedDB.open('Disc')
-        opening.onsuccess = () => {
-          const asking = opening.result.transaction('FileStorage').objectStore('FileStorage').getAllKeys()
-          asking.onsuccess = () => resolve((asking.result as string[]).filter((path) => path.includes(kind)))
-        }
-      }),
-    kind,
-  )
-
 /** Cuts the file of a waiting record. */
 const damage = (page: Page, name: string) =>
   page.evaluate(
@@ -127,6 +113,11 @@ test('the state of the line at "Save" counts, and an answer that never comes mak
   await phone.flightMode(true)
   await writeVisit(page, 'Opened without a line')
   await phone.flightMode(false)
+  // The phone corrects its clock with the connection.
+  await page.evaluate(() => {
+    const { now } = Date
+    Date.now = () => now() - 600_000
+  })
   await save(page)
   expect(await namesInOffice(firm.ask)).toEqual(['Opened without a line'])
   expect(await filesOf(page)).toEqual([])
@@ -140,6 +131,19 @@ test('the state of the line at "Save" counts, and an answer that never comes mak
   await save(page)
   await expect.poll(() => filesOf(page)).toEqual([])
   expect(await namesInOffice(firm.ask)).toEqual(['Opened without a line', 'Answer lost'])
+
+  // Who presses Back now cannot discard it any more.
+  let goOn = () => {}
+  const isHeld = new Promise<void>((resolve) => (goOn = resolve))
+  await page.route('**/txn/apply', (route) => isHeld.then(() => route.continue()))
+  await writeVisit(page, 'On its way')
+  await press(page, 'Save')
+  await expect(page.getByText('Saving ...')).toBeVisible()
+  await pressBack(page)
+  await expect(page.getByRole('alertdialog')).toContainText('Your changes are being saved.')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Leave' }).click()
+  goOn()
+  await expect.poll(() => namesInOffice(firm.ask)).toContain('On its way')
 })
 
 test('a refused visit names its reason, and goes out with the others once it is corrected', async ({ phone, system }) => {

@@ -1,8 +1,8 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { makePartners, press } from './folders'
-import { expectHome, onTop, readMessage, signIn, tile } from './people'
+import { create, makePartners, press } from './folders'
+import { expectHome, makeFirm, onTop, readMessage, signIn, tile } from './people'
 import { announce, expect, takePhone, test } from './phone-shell'
 import type { RunningSystem } from './system'
 
@@ -63,5 +63,21 @@ test('a message for the locked screen opens the offer, and "Yes" brings the fold
   await tile(page, 'Partners').click()
   await press(page, `Shared with you Guards of ${owner.handle}`)
   await expect(tile(page, 'Shared with you Feast Days')).toBeVisible()
+  await phone.context.close()
+})
+
+test('a guard finds his home screen without a question, and is asked in his inbox', async ({ browser, system }) => {
+  const firm = await makeFirm(system)
+  await create(firm.ask, 'employees', 'ravi', { employeeName: 'ravi', password: firm.password, groups: ['guards'] })
+  const phone = await takePhone(browser, system, { plugins: plugin('prompt'), settings: { appId } })
+  const page = await phone.start()
+  const isPast = page.waitForResponse('**/common/getMinSupportedAppVersion')
+  await signIn(page, { ...firm, admin: 'ravi' })
+  await isPast
+  await tile(page, 'Attendance Verification').waitFor()
+  await expect(page.getByRole('alertdialog')).toBeHidden()
+  await press(page, 'Notifications')
+  expect(await readMessage(page)).toContain('invitations')
+  await register(page, 'push-2')
   await phone.context.close()
 })

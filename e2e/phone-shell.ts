@@ -70,6 +70,23 @@ export async function announce(page: Page, plugin: string, event: string, data: 
   await page.evaluate(([name, detail]) => dispatchEvent(new CustomEvent(name, { detail })), [`${plugin}.${event}`, data] as const)
 }
 
+/** The key below the screen. */
+export const pressBack = (page: Page) => page.evaluate(() => document.dispatchEvent(new Event('backbutton')))
+
+/** What lies on the phone. The shell's web version keeps its folder here. */
+export const filesOf = (page: Page, kind = 'Pending') =>
+  page.evaluate(
+    (kind) =>
+      new Promise<string[]>((resolve) => {
+        const opening = indexedDB.open('Disc')
+        opening.onsuccess = () => {
+          const asking = opening.result.transaction('FileStorage').objectStore('FileStorage').getAllKeys()
+          asking.onsuccess = () => resolve((asking.result as string[]).filter((path) => path.includes(kind)))
+        }
+      }),
+    kind,
+  )
+
 /** Runs in the page, before the app. */
 function playShell(plugins: Plugins) {
   const headers = Object.entries(plugins).map(([name, answers]) => ({

@@ -1,13 +1,10 @@
 import type { Page } from '@playwright/test'
 import { rows } from './folders'
 import { expectHome, makeFirm, onTop, signIn, tile } from './people'
-import { announce, expect, takePhone, test } from './phone-shell'
+import { announce, expect, pressBack, takePhone, test } from './phone-shell'
 import { startSystem } from './system'
 
 const square = 'iVBORw0KGgoAAAANSUhEUgAAAAoAAAAKCAIAAAACUFjqAAAAEklEQVR4nGP4z8CAB+GTG8HSALfKY52fTcuYAAAAAElFTkSuQmCC'
-
-/** The key below the screen. */
-const pressBack = (page: Page) => page.evaluate(() => document.dispatchEvent(new Event('backbutton')))
 
 test("the phone's Back closes a menu, then a question, then the page, and does nothing at home", async ({ phone, system }) => {
   const page = await phone.start()

@@ -8,7 +8,8 @@ import { test as base } from '@playwright/test'
 export interface RunningSystem {
   url: string
   outbox: string
-  stop(): Promise<void>
+  /** With "SIGKILL" it ends as if the machine were switched off. */
+  stop(signal?: 'SIGKILL'): Promise<void>
 }
 
 export const test = base.extend<{ baseURL: string }, { system: RunningSystem }>({
@@ -36,9 +37,9 @@ export async function startSystem(env: Record<string, string> = {}): Promise<Run
   return {
     url,
     outbox,
-    async stop() {
+    async stop(signal) {
       const ended = new Promise((resolve) => server.once('exit', resolve))
-      server.kill()
+      server.kill(signal)
       await ended
       rmSync(outbox, { recursive: true, force: true })
     },

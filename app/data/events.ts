@@ -14,6 +14,8 @@ export interface AppEvents {
   /** The server has answered some changes of the queue. The lists follow right afterwards. */
   changesAnswered: { txnQueue: QueuedTxn[]; rows: (Row | null)[] }
   vyxNetworkStatusChanged: unknown
+  /** A link has asked the running phone app for a page. */
+  vyxDeepLinkReceived: Record<string, never>
   vyxPushNotificationReceived: Record<string, unknown>
   /** The keyboard covers the lower part of the screen, by so many pixels. */
   'vyxKeyboard:show': number

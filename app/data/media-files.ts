@@ -38,7 +38,7 @@ export function uploadOf(file: File): Upload | undefined {
 }
 
 /** What the server is told about a file, and how the upload goes on. */
-interface FileOptions extends Pick<UploadOptions, 'onProgress' | 'patience'> {
+interface FileOptions extends UploadOptions {
   location?: unknown
   name?: unknown
 }
@@ -68,7 +68,7 @@ export async function uploadFile(
 export async function uploadMedia<Input extends object>(
   services: Pick<Services, 'http' | 'progress'>,
   userInput: Input,
-  options: Pick<UploadOptions, 'patience'> = {},
+  options: Pick<UploadOptions, 'patience' | 'signal'> = {},
 ): Promise<Input> {
   const files = filesIn(userInput, isPending)
   const missing = files.filter(({ obj }) => !uploadOf(obj))

@@ -58,10 +58,13 @@ function mayWait({ ref, services, settings }: Folder, { context }: SavedForm): b
   )
 }
 
-/** `patience` is how long a new record waits for an answer, and each of its files for progress. */
+/**
+ * `patience` is how long a record that may wait on the phone is tried, first its files, then itself. Nobody stands there for five
+ * photos on a slow line.
+ */
 async function send(folder: Folder, form: SavedForm, entered: Record<string, unknown>, patience?: number): Promise<Row[]> {
   const { services, ref } = folder
-  const userInput = await uploadMedia(services, entered, { patience })
+  const userInput = await uploadMedia(services, entered, patience ? { patience, signal: AbortSignal.timeout?.(patience) } : {})
   const prepare = ref.shared ? undefined : beforeSave[ref.doctypeId]?.[form.context]
   await prepare?.({ services, fields: form.fields, record: form.record, userInput })
   if (form.isNew) return createRecord(folder, form, userInput, patience)

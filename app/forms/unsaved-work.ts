@@ -4,13 +4,15 @@ import type { FormPart } from './record-form'
 
 /** The same question as for the changes of a sheet. */
 const question = { message: 'Do you want to save your changes ?', yes: 'Save', no: 'Discard' }
+/** What is on its way can no longer be discarded. */
+const questionWhileSaving = { message: 'Your changes are being saved. Do you want to leave this page ?', yes: 'Leave' }
 
 /**
  * Nobody loses what he has typed by leaving. Gives the `mayLeave` of a page: it asks while there are changes. `save` says
  * whether it has saved. Before the browser itself leaves, it asks in its own way.
  */
 export function useUnsavedWork({ hasChanges, save }: { hasChanges(): boolean; save(): Promise<boolean> }): () => Promise<boolean> {
-  const { dialogs } = useServices()
+  const { dialogs, loader, progress } = useServices()
   let isDropped = false
   const warn = (event: Event) => !isDropped && hasChanges() && event.preventDefault()
   addEventListener('beforeunload', warn)
@@ -18,6 +20,10 @@ export function useUnsavedWork({ hasChanges, save }: { hasChanges(): boolean; sa
 
   return async () => {
     if (!hasChanges()) return true
+    if (loader.shown || progress.shown) {
+      isDropped = (await dialogs.showChoice(questionWhileSaving)) === true
+      return isDropped
+    }
     const wantsToSave = await dialogs.showChoice(question)
     isDropped = wantsToSave === false
     return wantsToSave ? save() : isDropped

@@ -1,3 +1,5 @@
+import { operator } from './operator'
+
 interface Term {
   title: string
   /** Paragraphs, and lists of points. */
@@ -10,7 +12,7 @@ interface Term {
 export const termsOfUse: Term[] = [
   {
     title: 'The service',
-    text: ['Brixholm is operated by Brixholm Software ("we"). These terms apply to everybody who uses its app or website ("you").'],
+    text: [`Brixholm is operated by ${operator.company} ("we"). These terms apply to everybody who uses its app or website ("you").`],
   },
   {
     title: 'Agreement',

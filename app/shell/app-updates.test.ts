@@ -16,7 +16,7 @@ test.each([
   expect(isAppUpdateNeededFromAppStore(current, minimum)).toBe(isNeeded)
 })
 
-test('people hear of another build once, and never of the first one', async () => {
+test('people hear of another build once, and never of the first one; a phone with a build that is too old hears of it each time', async () => {
   let build: unknown = 12
   const services = createServices({ http: answering({ '/common/getMinSupportedAppVersion': () => ({ minSupportedAppVersion: build }) }) })
   const showAlert = vi.spyOn(services.dialogs, 'showAlert').mockResolvedValue(new Promise(() => {}) as never)
@@ -27,4 +27,6 @@ test('people hear of another build once, and never of the first one', async () =
     return showAlert.mock.calls.length
   }
   expect([await told(12), await told(14), await told(14), await told(12), await told('soon'), await told(15)]).toEqual([0, 1, 0, 1, 0, 0])
+  services.device.info.isPhoneApp = true
+  expect([await told(9000), await told(9000)]).toEqual([1, 1])
 })

@@ -29,13 +29,18 @@ export function getAppDownloadUrl({ config, device }: Pick<Services, 'config' | 
   return stores[device.info.osName ?? '']
 }
 
-/** Asks which builds the server takes, and tells of a change since the last time. */
+/**
+ * Asks which builds the server takes, and tells of a change since the last time. On a slow line a phone hears only now that its
+ * build is too old.
+ */
 export async function updateApp(services: Services): Promise<void> {
-  const { device, dialogs, http, localStore } = services
+  const { config, device, dialogs, http, localStore } = services
   const answer = await http.post<{ minSupportedAppVersion?: Build }>('/common/getMinSupportedAppVersion', {}, { timeout: readTimeout })
   const [before, now] = [toNumber(localStore.get(storedKey)), toNumber(answer.minSupportedAppVersion)]
   localStore.set(storedKey, now)
-  if (Number.isNaN(before) || Number.isNaN(now) || before === now) return
+  const isTooOld = device.info.isPhoneApp && isAppUpdateNeededFromAppStore(config.appVersion, now)
+  const hasChanged = !Number.isNaN(before) && before !== now
+  if (Number.isNaN(now) || !(isTooOld || hasChanged)) return
   // The cycle goes on while somebody reads.
   if (device.info.isPhoneApp) dialogs.showAlert({ message: newVersion }).then(() => openStore(getAppDownloadUrl(services)))
   else dialogs.showAlert({ message: 'New update available.' }).then(() => restart())

@@ -11,12 +11,15 @@ test('a task is tried every two minutes until it succeeds; without a connection 
   vi.useFakeTimers()
   let isOnline = false
   let refuses = true
+  let giveUp: ((failure: Error) => void) | undefined
   const http = answering({
     '/auth/verifySession': () => {
       if (refuses) throw new Error('No network connection')
       return { employeeId: 17 }
     },
-    '/common/getMinSupportedAppVersion': { minSupportedAppVersion: 3087 },
+    // The first request leaves on a line that is gone.
+    '/common/getMinSupportedAppVersion': () =>
+      giveUp ? { minSupportedAppVersion: 3087 } : new Promise((_resolve, reject) => (giveUp = reject)),
   })
   const services = createServices({ http })
   services.device.isOnline = () => isOnline
@@ -28,6 +31,10 @@ test('a task is tried every two minutes until it succeeds; without a connection 
   expect(asked()).toEqual([])
   isOnline = true
   services.events.broadcast('vyxNetworkStatusChanged', {})
+  await vi.advanceTimersByTimeAsync(0)
+  expect(asked()).toEqual(['getMinSupportedAppVersion'])
+  services.events.broadcast('vyxNetworkStatusChanged', {})
+  giveUp!(new Error('No network connection'))
   await vi.advanceTimersByTimeAsync(0)
   expect(asked()).toEqual(['getMinSupportedAppVersion'])
   await vi.advanceTimersByTimeAsync(twoMinutes)

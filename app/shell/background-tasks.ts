@@ -74,6 +74,8 @@ export function createBackgroundTasks(services: Services): BackgroundTasks {
   const mine = Object.entries(tasks).filter(([, { onPhones }]) => isPhoneApp || !onPhones)
   const running = new Set<string>()
   const done = new Set<string>()
+  /** Running while the connection changed: what they wait for may never come. */
+  const isCut = new Set<string>()
   let timer: ReturnType<typeof setTimeout> | undefined
 
   return {
@@ -90,7 +92,8 @@ export function createBackgroundTasks(services: Services): BackgroundTasks {
     for (const [name, task] of mine) attempt(name, task)
   }
 
-  async function attempt(name: string, { always, network, run }: Task) {
+  async function attempt(name: string, task: Task) {
+    const { always, network, run } = task
     if (running.has(name) || done.has(name) || (network && !device.isOnline())) return
     running.add(name)
     try {
@@ -100,12 +103,17 @@ export function createBackgroundTasks(services: Services): BackgroundTasks {
       // The next visit tries it again.
     } finally {
       running.delete(name)
+      if (isCut.delete(name)) attempt(name, task)
     }
   }
 
   function followDevice() {
     events.on('vyxNetworkStatusChanged', () => {
-      if (session.isLoggedIn()) for (const [name, task] of mine) if (task.reconnect) attempt(name, task)
+      if (!session.isLoggedIn()) return
+      for (const [name, task] of mine.filter(([, { reconnect }]) => reconnect)) {
+        if (running.has(name)) isCut.add(name)
+        attempt(name, task)
+      }
     })
     if (isPhoneApp) followAbsences()
   }

@@ -57,9 +57,10 @@ export function createSession({ dialogs, http, localStore }: Services): Session 
     isLoggedIn: () => current.value.employeeId !== undefined,
     getCurrentSession: () => ({ ...current.value }),
     isCurrentSessionValid: () => (current.value.employeeId && current.value.businessId ? { ...current.value } : undefined),
-    login: (credentials) => http.post(credentials.isInternalLogin ? '/internal-dologin' : '/dologin', credentials),
+    login: (credentials) =>
+      http.post(credentials.isInternalLogin ? '/internal-dologin' : '/dologin', credentials, { timeout: readTimeout }),
     async logout() {
-      await http.post('/logout')
+      await http.post('/logout', {}, { timeout: readTimeout })
       forget()
     },
     createSession(row) {

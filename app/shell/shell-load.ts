@@ -29,11 +29,12 @@ const withoutBusinessPage = 'partials/independent-user.html'
 const importRowsetCache = () => import('app/data/offline/rowset-cache')
 
 export function createShellLoad(services: Services): ShellLoad {
-  const { device, dialogs, loader, localStore, navigator, session, vyxPendingtxnsService, vyxShell } = services
+  const { device, dialogs, events, loader, localStore, navigator, session, vyxPendingtxnsService, vyxShell } = services
   /** Waits until somebody has signed in. */
   let link: DeepLink | undefined
   let hasStarted = false
   const backgroundTasks = createBackgroundTasks(services)
+  events.on('vyxDeepLinkReceived', () => link && openAbove(link))
 
   return {
     async init() {
@@ -43,7 +44,7 @@ export function createShellLoad(services: Services): ShellLoad {
     },
     openLink(url) {
       keepLink(readAddress(url))
-      if (hasStarted && link) openAbove(link)
+      if (hasStarted) events.broadcast('vyxDeepLinkReceived', {})
     },
     loadVyxShell,
     async reloadVyxShell() {
@@ -54,7 +55,7 @@ export function createShellLoad(services: Services): ShellLoad {
     async logout() {
       if (!(await navigator.mayEnd())) return
       try {
-        const left = await loader.during(endSession())
+        const left = await endSession()
         localStore.removeAll()
         restart(left > 0 ? waitingNotice(left) : undefined)
       } catch (failure) {
@@ -65,10 +66,10 @@ export function createShellLoad(services: Services): ShellLoad {
 
   /** Resolves with the number of records that the server has not taken. */
   async function endSession(): Promise<number> {
-    await vyxPendingtxnsService.syncTxns().catch(() => {})
-    const left = await vyxPendingtxnsService.countOwn()
-    await session.logout()
-    await forgetLists()
+    const { countOwn, syncTxns } = vyxPendingtxnsService
+    if ((await countOwn()) > 0) await loader.during(syncTxns(), 'Sending what waits on this phone ...').catch(() => {})
+    const left = await countOwn()
+    await loader.during(session.logout().then(forgetLists))
     return left
   }
 

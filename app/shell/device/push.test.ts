@@ -37,6 +37,7 @@ beforeEach(() => {
 })
 
 it.each([
+  ['unasked, where nobody may ask', { mayAsk: false }, [], /shows no messages/],
   ['the first time', {}, ['says what for', 'system asks', 'registers'], 'push-1'],
   ['with permission', { permission: 'granted' }, ['registers'], 'push-1'],
   ['refused now', { answer: 'denied' }, ['says what for', 'system asks'], /shows no messages/],
@@ -46,16 +47,16 @@ it.each([
   ['failing', { permission: 'granted', event: 'registrationError', data: { error: 'No service' } }, ['registers'], 'No service'],
 ])('%s', async (_case, given, steps, outcome) => {
   Object.assign(phone, given)
-  const registered = pushOf('ios').register()
+  const registered = pushOf('ios').register({ mayAsk: true, ...given })
   if (outcome === 'push-1') expect(await registered).toBe(outcome)
   else await expect(registered).rejects.toThrow(outcome)
   expect(done).toEqual(steps)
 })
 
 it('leaves the service alone on Android where the shell knows no sender', async () => {
-  await expect(pushOf('android').register()).rejects.toThrow('without push messages')
+  await expect(pushOf('android').register({ mayAsk: true })).rejects.toThrow('without push messages')
   expect(done).toEqual([])
-  expect(await pushOf('android', '123456789012').register()).toBe('push-1')
+  expect(await pushOf('android', '123456789012').register({ mayAsk: true })).toBe('push-1')
 })
 
 it('hands on each message once, though Android gives the one that started the app at every start', async () => {

@@ -3,8 +3,11 @@ import type { Services } from 'app/services'
 
 /** Messages that reach a phone also while the app is closed. Only phones have them. */
 export interface Push {
-  /** Resolves with the id under which this phone is reached. Rejects when its owner does not want messages. */
-  register(): Promise<string>
+  /**
+   * Resolves with the id under which this phone is reached. Rejects when its owner does not want messages, and without `mayAsk`
+   * also when he was never asked.
+   */
+  register(options: { mayAsk: boolean }): Promise<string>
   /** Hands on each message: one that was tapped, also if that started the app, and one that comes while the app is open. */
   follow(onMessage: (message: PushMessage) => void): Promise<void>
 }
@@ -24,14 +27,14 @@ const loadPlugin = () => import('@capacitor/push-notifications')
 
 export function createPush(services: Services): Push {
   return {
-    async register() {
+    async register({ mayAsk }) {
       const { config, device, dialogs } = services
       // The shell would end the app: it knows no sender.
       if (device.info.osName === 'android' && !config.appId) throw new Error('This app was built without push messages.')
       const { PushNotifications: plugin } = await loadPlugin()
       let { receive } = await plugin.checkPermissions()
       // Whoever has refused is in another state, and is left alone.
-      if (receive === 'prompt') {
+      if (receive === 'prompt' && mayAsk) {
         await dialogs.showAlert({ title: 'Messages', message: purpose })
         receive = (await plugin.requestPermissions()).receive
       }
