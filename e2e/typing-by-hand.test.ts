@@ -244,7 +244,7 @@ test('a stock issue shows the belt number of whoever gets the goods', async ({ p
     await create(ask, 'recruitment', name, { employeeId: [id] })
   }
   await openFolder(page, firm, 'Products', 'Inventory Adjustments')
-  await onTop(page).getByRole('button', { name: 'New Inventory Adjustments', exact: true }).click()
+  await onTop(page).getByRole('button', { name: 'New Inventory Adjustments' }).first().click()
   await choose(page, 'adjustmentType', 'Issue')
   await pick(page, 'employeeId', 'Ravi')
   await expect(field(page, 'beltNoPicker')).toContainText('1')

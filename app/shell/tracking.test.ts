@@ -43,6 +43,7 @@ function phone({ isGpsOn = true, goes = false, remembers = false, upload = async
   const http = answering({ '/auth/verifySession': { employeeId: 17 }, '/txn/apply': [], '/location/saveLocations': () => upload() })
   const services = createServices({ http })
   Object.assign(services.device, { backgroundLocation })
+  vi.spyOn(services.vyxShell, 'getEnv').mockReturnValue(tracked as never)
   services.session.createSession({ employeeId: 17, businessId: 3 })
   const question = vi.spyOn(services.dialogs, 'showChoice').mockResolvedValue(goes || undefined)
   vi.spyOn(services.dialogs, 'showConfirm').mockResolvedValue(remembers)
@@ -70,6 +71,8 @@ test.each([
   expect(gps.runs).toBe(false)
   await setupUserTracking(services, tracked)
   expect(gps.runs).toBe(true)
+  // Nothing is written where there was nothing to forget.
+  expect(sent('/txn/apply')).toHaveLength(remembers ? 2 : 0)
 })
 
 test('a failed upload keeps its positions, and the next one brings them once', async () => {

@@ -110,10 +110,12 @@ async function askForGps({ device, dialogs }: Services): Promise<boolean> {
 }
 
 /** The office sees in the person's record why his phone is silent. The phone itself remembers it for starts without the server. */
-function storeNextReminder({ device, http, localStore, session }: Services, time?: number) {
+function storeNextReminder(services: Services, time?: number) {
+  const { device, http, localStore, session, vyxShell } = services
+  const isNews = time !== undefined || nextReminder(services, vyxShell.getEnv()) > 0
   if (time) localStore.set(reminderKey, time)
   else localStore.remove(reminderKey)
-  if (!device.isOnline()) return
+  if (!isNews || !device.isOnline()) return
   const userInput = { attributes: { gpsNextReminder: time ?? null } }
   const { employeeId: id } = session.getCurrentSession()
   http
