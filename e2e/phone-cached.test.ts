@@ -130,6 +130,17 @@ test('who signs out takes his lists along, and "Reload" fetches them anew', asyn
   await expectHome(page)
 })
 
+test('nothing stays on the phone of somebody who has left the firm', async ({ phone, system }) => {
+  const firm = await makeFirm(system)
+  const asha = await create(firm.ask, 'employees', 'asha', { employeeName: 'Asha', password: firm.password, groups: ['admin'] })
+  const page = await signInOn(phone, { ...firm, admin: 'asha' })
+  await expectKept(page, ...shellFiles)
+  await firm.ask('/txn/apply', { doctypeId: 'employees', txnId: 'delete', id: asha.id })
+  await tile(page, 'Invoices').click()
+  await expect(page.getByLabel('Brixholm Handle')).toBeVisible()
+  await expectKept(page)
+})
+
 async function shareFolder(owner: { ask: Ask }, partner: { ask: Ask; handle: string }) {
   await create(owner.ask, 'partners', 'Partner', { bxhandle: partner.handle, groups: ['customers'] })
   await configure(owner.ask, {

@@ -72,6 +72,7 @@ function pagePolicy() {
     ["connect-src 'self'", server.origin, ...positions].join(' '),
     "worker-src 'self' blob:",
     "object-src 'none'",
+    "form-action 'self'",
     "base-uri 'self'",
   ].join('; ')
 }

@@ -57,6 +57,8 @@ it.each(['phone/android/app/src/main/assets/public', 'phone/ios/App/App/public']
   const page = read(`${app}/index.html`)
   expect(page).toContain("connect-src 'self' https://firm.example;")
   expect(page).toContain("default-src 'self'")
+  // The first one says nothing about where forms go.
+  expect(page).toContain("form-action 'self'")
   expect(page).not.toContain('/config.json')
   expect(readdirSync(join(clone, app)).filter((name) => name.endsWith('.br'))).toEqual([])
 })

@@ -8,6 +8,7 @@ import type { Services } from 'app/services'
 import { getAppDownloadUrl, isAppUpdateNeededFromAppStore, UpdateNeeded } from './app-updates'
 import { followPushMessages } from './push-messages'
 
+export { deleteRowsetCache } from 'app/data/offline/rowset-cache'
 export { processPendingNotifications } from './push-messages'
 
 /** Finds lists on the phone. Hears the links and messages that open the app, from the one that started it on. */

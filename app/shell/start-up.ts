@@ -35,9 +35,11 @@ export function createStart(services: Services): () => Promise<void> {
 }
 
 /** Other tabs of a browser share its session: a form must not be saved in another person's name. */
-function followSession({ device, events, localStore, session, vyxPendingtxnsService }: Services) {
+function followSession(services: Services) {
+  const { device, events, localStore, session, vyxPendingtxnsService } = services
   events.on('sessionEnded', async () => {
-    await vyxPendingtxnsService.settled()
+    // Who has left the firm does not sign out: its lists leave his phone all the same.
+    await Promise.allSettled([vyxPendingtxnsService.settled(), onPhones('deleteRowsetCache')(services)])
     restart('Your session has ended. Please sign in again.')
   })
   addEventListener('storage', () => {

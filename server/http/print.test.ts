@@ -108,6 +108,14 @@ describe('printing records', () => {
     const userInput = { customerLocation: 1 }
     const { body } = await buyer.post('/txn/apply', { doctypeId, txnId: 'print', id: invoices[0], userInput })
     expect(JSON.stringify(body)).not.toContain('7 Canal Street')
+    // Nor does he read the layouts that are meant for others.
+    const [layout] = await store(test, boss.businessId, 'printTemplate', [
+      { customFields: { printPreviewTemplate: 'Notice of dismissal' } },
+    ])
+    const printWith = (client: TestClient, folder: string) =>
+      client.post('/txn/apply', { doctypeId: folder, txnId: 'print', id: invoices[0], userInput: { printTemplate: [layout] } })
+    expect(JSON.stringify((await printWith(boss, 'invoices')).body)).toContain('Notice of dismissal')
+    expect(JSON.stringify((await printWith(buyer, doctypeId)).body)).not.toContain('Notice of dismissal')
     const made = await buyer.post('/tracking/getDownloadUrl', { doctypeId, id: invoices[0] })
     expect(made.body.url).toMatch(new RegExp(`/invoices_${invoices[0]}_\\d{14}\\.pdf$`))
     expect((await pdf(made.body.url))[0]).toContain('1 Mill Road')

@@ -13,6 +13,8 @@ interface Notice {
   from: { id: number; name?: string }
   /** `message` is the text of a plain message; the other types have texts of their own. */
   attributes?: Record<string, unknown>
+  /** What phones show in its place, where the text is for nobody else's eyes. */
+  lockedScreenText?: string
 }
 
 /** A person, or a number whose owner has not signed in yet. */
@@ -54,7 +56,7 @@ export async function notify({ system, db, afterCommit }: Occasion, notice: Noti
      returning id, user_id as "userId"`,
     [from.id, type, JSON.stringify(stored), JSON.stringify(addressees)],
   )
-  const content = { title: from.name || 'Brixholm', text: textFor('push') ?? '' }
+  const content = { title: from.name || 'Brixholm', text: notice.lockedScreenText ?? textFor('push') ?? '' }
   afterCommit(() => pushToPhones(system, content, sent))
 }
 

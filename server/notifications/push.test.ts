@@ -47,4 +47,16 @@ it('tells the administrators of a partner on each phone where they are signed in
   const forgotten = () => test.system.db.rows('select id from directory.app_devices where push_id is null')
   await expect.poll(forgotten).toEqual([{ id: 'ios-2' }])
   expect(send).toHaveBeenCalledTimes(2)
+  send.mockRestore()
+})
+
+it('shows no partnership code on a locked screen', async () => {
+  const boss = await test.signUp('codes')
+  await boss.post('/updateAppRegistration', { deviceId: 'android-5', appRegId: 'push of codes' })
+  await boss.apply('addressbook', 'applyPartnership')
+  const [{ attributes }] = (await boss.post('/notifications/list', {})).body.result
+  expect(attributes.message).toMatch(/code is \S+\./)
+  await expect
+    .poll(() => test.messages('push').filter(({ to }) => to === 'push of codes'))
+    .toMatchObject([{ text: 'Your partnership code is in your inbox.' }])
 })

@@ -23,7 +23,9 @@ export interface PrintRequest {
 }
 
 export async function printedRecords(system: System, session: Session, request: PrintRequest): Promise<PrintedRecord[]> {
-  const { folder, ids, choices, layouts } = request
+  const { folder, ids, choices } = request
+  // Nobody picks among the layouts of another firm.
+  const layouts = folder.args.shared ? [] : request.layouts
   const { doctypes, db } = system
   if (!ids.length) throw new Refusal(422, 'Choose at least one record.')
   if (ids.length > mostRecords) throw new Refusal(422, `Please print at most ${mostRecords} records at a time.`)

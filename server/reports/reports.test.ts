@@ -419,6 +419,11 @@ it('shows the office who was on duty on a day and what proves it, and a guard hi
   // The sheets of the present month are made when somebody asks for them.
   const tree = await test.system.settings.treeOf(test.system.db, boss.businessId)
   const register = vyxUtility.getObjectValueByKey(tree, ['resources', 'report', String(boss.businessId), 'monthlyAttendanceRegister'])
+  // But not in the name of somebody who may view what he has made.
+  const view = { id: 'view', label: 'View', permissions: 'createdBy[0].id == env.employee.id' }
+  const edits = { [`folders.folder.${boss.businessId}.attendancesheets.txn.view`]: view }
+  await boss.post('/settings/applyTransaction', { txnId: 'edit', userInput: { edits, scope: 'business' } })
+  expect((await guard.post('/reports/view', { config: register })).body).toEqual([])
   const { body: sheets } = await boss.post('/reports/view', { config: register })
   expect(sheets.map((row: any) => [row['Emp Name'], typeof row.attendanceData]).sort()).toEqual(
     expect.arrayContaining([['Absent', 'object']]),

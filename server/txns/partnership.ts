@@ -38,7 +38,9 @@ async function applyPartnership(txn: TxnRun): Promise<StoredRecord[]> {
   if (!code) {
     const partnershipCode = randomBytes(9).toString('base64url')
     const message = `Your partnership code is ${partnershipCode}. It is good once, for ten days.`
-    await notify(txn, { type: 'standardMessage', from, attributes: { message, partnershipCode } }, [{ userId: session.userId }])
+    const lockedScreenText = 'Your partnership code is in your inbox.'
+    const notice = { type: 'standardMessage' as const, from, attributes: { message, partnershipCode }, lockedScreenText }
+    await notify(txn, notice, [{ userId: session.userId }])
     return []
   }
   const [issuer] = await db.rows<{ businessId: number; userId: number }>(

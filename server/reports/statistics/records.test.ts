@@ -104,6 +104,26 @@ describe.each(testEngines)('charts of records on %s', (engine) => {
     expect(await ask(works.boss, { netAttendanceDays: 'sum' }, { enum1: 'employeeId' }, chart, 'attendancesheets')).toEqual({
       'Ravi Kumar': [27, 26],
     })
+
+    // One record with a month that no calendar has stops no chart.
+    for (const [month, year] of [
+      [12.6, 2026],
+      [8, 99_999_999_999],
+    ])
+      await works.boss.apply('attendancesheets', 'create', null, { month, year })
+    expect(await ask(works.boss, { netAttendanceDays: 'sum' }, {}, chart, 'attendancesheets')).toEqual({ 'Net Attendance Days': [27, 26] })
+  })
+
+  it('make no sheets in the name of somebody who sees only his own', async () => {
+    const { boss } = works
+    const place = `folders.folder.${boss.businessId}.attendancesheets.txn.view`
+    const edits = { [place]: { id: 'view', label: 'View', permissions: 'createdBy[0].id == env.employee.id' } }
+    await boss.post('/settings/applyTransaction', { txnId: 'edit', userInput: { edits, scope: 'business' } })
+    const mira = await joinAs(test, boss.businessId, 'Mira', ['team'])
+    await works.allocate(await works.hire('Sita Rao'), '2026-10-01')
+    const chart = { range: '6M', _start: day('2026-10-01'), _end: day('2026-11-01') }
+    expect(await ask(mira, { id: 'count' }, {}, chart, 'attendancesheets')).toEqual({ 'Number of Records': [0] })
+    expect(await ask(boss, { id: 'count' }, { enum1: 'employeeId' }, chart, 'attendancesheets')).toMatchObject({ 'Sita Rao': [1] })
   })
 
   it('can be on every field that is offered, by every other', async () => {

@@ -73,4 +73,8 @@ export function sumsOverTime({ measures, periods, group, picks, months }: Sums):
 }
 
 const storedText = (id: string) => `attributes #>> '{customFields,${id}}'`
-const monthDate = (month: string, year: string) => `make_timestamptz(vyx_number(${year})::int, vyx_number(${month})::int, 1, 0, 0, 0)`
+
+/** Nothing where somebody has stored a month that no calendar has: the chart shows the others. */
+const monthDate = (month: string, year: string) =>
+  `case when vyx_number(${month}) between 1 and 12 and vyx_number(${year}) between 1 and 9999
+    then make_timestamptz(trunc(vyx_number(${year}))::int, trunc(vyx_number(${month}))::int, 1, 0, 0, 0) end`
