@@ -1,8 +1,9 @@
 import type { Page } from '@playwright/test'
 import { readSheet } from 'read-excel-file/node'
-import { chooseAction, create, field, openFolder, pick, press, type Values } from './folders'
+import { chooseAction, create, field, openFolder, openSettings, pick, press, type Values } from './folders'
 import { type Ask, makeFirm, onTop, readMessage } from './people'
-import { expect, type RunningSystem, test } from './system'
+import { expect, test } from './system'
+import { hire, type Place, siteAt, track } from './tracked-people'
 
 // The days are those of the business, wherever the device is.
 test.use({ timezoneId: 'America/New_York' })
@@ -96,40 +97,18 @@ test('the menu of Attendance leads to who was there, and who was not', async ({ 
   expect(await lastMonth(page)).toEqual({ 'Ravi Kumar': 1, 'Asha Patil': 0, [markup]: 0 })
 })
 
-/** Employees whose phones were at a site of Acme for so many minutes yesterday. */
-async function makeVisits(
-  system: RunningSystem,
-  { ask, handle, password }: Awaited<ReturnType<typeof makeFirm>>,
-  visits: Record<string, number>,
-) {
-  const corners = [73.849, 73.851].flatMap((x) => [18.519, 18.521].map((y) => [x, y]))
-  const ring = [0, 1, 3, 2, 0].map((corner) => corners[corner])
-  const area = { type: 'Feature', properties: { name: 'Gate', auto: false }, geometry: { type: 'Polygon', coordinates: [ring] } }
-  const location = { type: 'FeatureCollection', features: [area] }
-  await create(ask, 'partners', 'Acme', { locationItems: [{ locationCode: 'Gate', location }] })
-  const userInput = { attributes: { customFields: { tracking: 'enforced' } } }
-  await ask('/txn/apply', { txnId: 'edit', id: 'guards', doctypeId: 'groups', userInput })
-  const post = (route: string, body: object, session = '') => {
-    const headers = { 'content-type': 'application/json', 'x-odbsessid': session }
-    return fetch(system.url + route, { method: 'POST', headers, body: JSON.stringify(body) })
-  }
-  const start = Date.parse(at(new Date(today.getTime() - 86_400_000).toISOString().slice(0, 10))) + 10 * 3_600_000
-  for (const [employeeName, minutes] of Object.entries(visits)) {
-    await create(ask, 'employees', employeeName, { employeeName, password, groups: ['guards'] })
-    const login = await post('/dologin', { bxhandle: handle, employeeName, password })
-    const times = Array.from({ length: minutes + 1 }, (_, minute) => start + minute * 60_000)
-    const fixes = times.map((time) => ({ time, longitude: 73.85, latitude: 18.52, accuracy: 10, speed: 0 }))
-    await post('/location/saveLocations', fixes, login.headers.get('x-odbsessid')!)
-  }
-}
-
 test('somebody makes a chart of visits by team members', async ({ page, system }) => {
   const firm = await makeFirm(system)
-  await makeVisits(system, firm, { Asha: 30, Sunil: 90 })
+  const gate: Place = [73.85, 18.52]
+  await create(firm.ask, 'partners', 'Acme', { locationItems: [siteAt(gate, 'Gate')] })
+  await track(firm.ask, 'guards', 'enforced')
+  const morning = Date.parse(at(new Date(today.getTime() - 86_400_000).toISOString().slice(0, 10))) + 10 * 3_600_000
+  for (const [name, minutes] of Object.entries({ Asha: 30, Sunil: 90 })) {
+    const guard = await hire(system, firm, name)
+    await guard.isAt(gate, ...Array.from({ length: minutes + 1 }, (_, minute) => morning + minute * 60_000))
+  }
   await openFolder(page, firm)
-  await page.getByRole('button', { name: 'Settings' }).last().click()
-  await page.getByRole('menuitem', { name: 'Settings' }).click()
-  await press(page, 'Contacts')
+  await openSettings(page, 'Contacts')
   await chooseAction(page, 'Reports')
   await onTop(page).getByLabel('Route').check()
   await press(page, 'Configure')

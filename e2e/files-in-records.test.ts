@@ -3,13 +3,12 @@ import { readFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { chooseAction, configure, create, field, lines, openFolder, press, rows } from './folders'
+import { chooseAction, configure, create, field, lines, openFolder, openSettings, picture, press, rows } from './folders'
 import { makeFirm, onTop, readMessage, tile } from './people'
 import { expect, test } from './system'
 
 const text = (name: string, content = name) => ({ name, mimeType: 'text/plain', buffer: Buffer.from(content) })
-const square = 'iVBORw0KGgoAAAANSUhEUgAAAAoAAAAKCAIAAAACUFjqAAAAEklEQVR4nGP4z8CAB+GTG8HSALfKY52fTcuYAAAAAElFTkSuQmCC'
-const picture = { name: 'रसीद.png', mimeType: 'image/png', buffer: Buffer.from(square, 'base64') }
+const receipt = picture('रसीद.png')
 
 const attach = (page: Page, id: string, files: Parameters<ReturnType<Page['locator']>['setInputFiles']>[0]) =>
   field(page, id).locator('input[type=file]').setInputFiles(files)
@@ -36,7 +35,7 @@ test('files are attached to a record and its lines, and one that is too large st
   await openFolder(page, firm, 'Attendance', 'Leaves')
   await chooseAction(page, 'New Leaves')
   await onTop(page).getByLabel('Name', { exact: true }).pressSequentially('Ravi')
-  await attach(page, 'papers', [text('scan.txt', 'first'), text('scan.txt', 'second'), picture])
+  await attach(page, 'papers', [text('scan.txt', 'first'), text('scan.txt', 'second'), receipt])
   await field(page, 'proofs').getByRole('button', { name: '+ Add' }).click()
   await attach(page, 'scan', [text('ticket.txt')])
   await press(page, 'Done')
@@ -79,12 +78,11 @@ test('a logo is uploaded where it is picked, and is printed also after it has le
   const customer = await create(firm.ask, 'partners', 'North Mill')
   await create(firm.ask, 'invoices', 'One', { month: '08', year: '2026', customerId: [customer.id] })
   await openFolder(page, firm)
-  await press(page, 'Settings')
-  await page.getByRole('menuitem', { name: 'Settings' }).click()
+  await openSettings(page)
   await onTop(page).getByText('Business Profile').click()
   await field(page, 'logo').getByRole('button').first().click()
   await onTop(page).getByRole('button', { name: 'New Media' }).first().click()
-  await attach(page, 'mediaFileAttached', picture)
+  await attach(page, 'mediaFileAttached', receipt)
   await press(page, 'Save')
   await expect(field(page, 'logo')).toContainText('रसीद.png')
   await press(page, 'Save')

@@ -1,12 +1,11 @@
-import { chooseAction, configure, create, openFolder, press, rows, settingsOf } from './folders'
+import { chooseAction, configure, create, openFolder, openSettings, press, rows, settingsOf } from './folders'
 import { expectHome, makeFirm, onTop, readMessage, signIn, tile } from './people'
 import { expect, test } from './system'
 
 test('a reload stands on the same page, and every way back leads as the breadcrumbs tell', async ({ page, system }, { project }) => {
   const heading = (name: string) => expect(onTop(page).getByRole('heading', { level: 1, name })).toBeVisible()
-  const openSettings = async () => {
-    await onTop(page).getByRole('button', { name: 'Settings', exact: true }).click()
-    await page.getByRole('menuitem', { name: 'Settings' }).click()
+  const showSettings = async () => {
+    await openSettings(page)
     await heading('Settings Guards of')
   }
   await page.goto('/')
@@ -22,7 +21,7 @@ test('a reload stands on the same page, and every way back leads as the breadcru
   await expect(logout).toBeHidden()
   await heading('Leaves')
 
-  await openSettings()
+  await showSettings()
   await page.reload()
   await heading('Settings Guards of')
 
@@ -35,7 +34,7 @@ test('a reload stands on the same page, and every way back leads as the breadcru
 
   await tile(page, 'Attendance').click()
   await tile(page, 'Leaves').click()
-  await openSettings()
+  await showSettings()
   if (project.name === 'desktop') {
     const steps = onTop(page).getByRole('navigation', { name: 'Breadcrumbs' }).getByRole('button')
     await expect(steps).toHaveText(['Home', 'ERP', 'Attendance', 'Leaves', /settings/i])
@@ -106,8 +105,7 @@ test('an answer that comes late leaves the page alone on which the user is by th
 
   await press(page, 'New Leaves')
   await onTop(page).getByLabel('Name', { exact: true }).fill('Winter')
-  await onTop(page).getByRole('button', { name: 'Settings', exact: true }).click()
-  await page.getByRole('menuitem', { name: 'Settings' }).click()
+  await openSettings(page)
   await slowly('**/txn/list')
   const profile = answered('/txn/list')
   await press(page, 'My Profile')
@@ -227,9 +225,7 @@ test('a new name of the business shows at once; an employee finds no business se
 
   await page.goto('/')
   await signIn(page, firm)
-  await onTop(page).getByRole('button', { name: 'Settings', exact: true }).click()
-  await page.getByRole('menuitem', { name: 'Settings' }).click()
-  await onTop(page).getByRole('button', { name: 'Business Profile' }).click()
+  await openSettings(page, 'Business Profile')
   await onTop(page).getByLabel('Name', { exact: true }).fill('South Gate')
   await onTop(page).getByRole('button', { name: 'Save' }).click()
   await expect(onTop(page).getByRole('heading', { name: 'Settings South Gate' })).toBeVisible()
@@ -237,8 +233,7 @@ test('a new name of the business shows at once; an employee finds no business se
   await page.evaluate(() => localStorage.clear())
   await page.reload()
   await signIn(page, guard)
-  await onTop(page).getByRole('button', { name: 'Settings', exact: true }).click()
-  await page.getByRole('menuitem', { name: 'Settings' }).click()
+  await openSettings(page)
   await expect(onTop(page).getByRole('button', { name: 'My Profile' })).toBeVisible()
   await expect(onTop(page).getByRole('button', { name: 'Business Profile' })).toHaveCount(0)
   const refusal = await page.evaluate(async () => {

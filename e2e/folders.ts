@@ -17,19 +17,26 @@ export async function configure(ask: Ask, definitions: Values, txnId: 'create' |
   await ask('/settings/applyTransaction', { txnId, userInput: { edits, scope: 'business' } })
 }
 
-/** Two firms, of which one can offer the other a folder with this name. */
+/** Two firms, of which one can offer the other its folders. */
 export async function makePartners(system: RunningSystem) {
   const [owner, partner] = [await makeFirm(system), await makeFirm(system)]
   await create(owner.ask, 'partners', 'Partner', { bxhandle: partner.handle, groups: ['customers'] })
-  const shared = (id: string) => ({ [id]: { id, sharedGroups: ['customers'] } })
   return {
     owner,
     partner,
-    async offer(label: string) {
-      await configure(owner.ask, { holidays: { id: 'holidays', label } })
-      await configure(owner.ask, { 'holidays.txn': { ...shared('list'), ...shared('view') } })
+    /** With these steps, and under a name of its own. */
+    async offer(folder: string, { label, txns = ['list', 'view'] }: { label?: string; txns?: string[] } = {}) {
+      if (label) await configure(owner.ask, { [folder]: { id: folder, label } })
+      const shared = txns.map((id) => [id, { id, sharedGroups: ['customers'] }])
+      await configure(owner.ask, { [`${folder}.txn`]: Object.fromEntries(shared) })
     },
   }
+}
+
+/** Takes the folder that was offered last. */
+export async function acceptFolder(ask: Ask) {
+  const [offer] = (await ask('/notifications/list')).result
+  await ask('/settings/applyTransaction', { txnId: 'subscribeFolder', userInput: offer.attributes })
 }
 
 /** The folder's settings as they are stored. */
@@ -55,6 +62,24 @@ export const field = (page: Page, id: string) => onTop(page).locator(`[data-fiel
 export const lines = (page: Page, id: string) => field(page, id).locator('.line')
 
 export const press = (page: Page, name: string) => onTop(page).getByRole('button', { name, exact: true }).click()
+
+const chooseFromMenu = async (page: Page, entry: string) => {
+  await press(page, 'Settings')
+  await page.getByRole('menuitem', { name: entry }).click()
+}
+
+/** The settings, and from there on through these buttons. */
+export async function openSettings(page: Page, ...buttons: string[]) {
+  await chooseFromMenu(page, 'Settings')
+  for (const name of buttons) await press(page, name)
+}
+
+export const signOut = (page: Page) => chooseFromMenu(page, 'Logout')
+
+const square = 'iVBORw0KGgoAAAANSUhEUgAAAAoAAAAKCAIAAAACUFjqAAAAEklEQVR4nGP4z8CAB+GTG8HSALfKY52fTcuYAAAAAElFTkSuQmCC'
+
+/** A file for a field: 10 pixels wide and high. */
+export const picture = (name: string) => ({ name, mimeType: 'image/png', buffer: Buffer.from(square, 'base64') })
 
 /** Types a day ("2027-08-05") digit by digit into a box, which begins with the month. */
 export async function typeDate(box: Locator, day: string) {

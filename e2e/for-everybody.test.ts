@@ -1,6 +1,6 @@
 import AxeBuilder from '@axe-core/playwright'
 import type { Page } from '@playwright/test'
-import { chooseAction, create, field, openFolder, press, rows } from './folders'
+import { chooseAction, create, field, openFolder, openSettings, press, rows } from './folders'
 import { makeFirm, onTop, tile } from './people'
 import { expect, test } from './system'
 
@@ -53,8 +53,7 @@ test('every kind of screen can be read aloud and used by keys', async ({ page, s
   await press(page, 'Back')
   await look('message')
   await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click()
-  await onTop(page).getByRole('button', { name: 'Settings', exact: true }).click()
-  await page.getByRole('menuitem', { name: 'Settings' }).click()
+  await openSettings(page)
   await expect(onTop(page).getByRole('heading', { level: 1 })).toContainText('Settings')
   await look('settings')
   expect(Object.fromEntries(Object.entries(found).filter(([, each]) => each.length > 0))).toEqual({})

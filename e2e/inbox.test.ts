@@ -9,7 +9,7 @@ const trick = '<img src=x onerror=alert(1)>'
 
 test('a folder that is offered is taken from the inbox, and lies among the tiles', async ({ page, system }) => {
   const { owner, partner, offer } = await makePartners(system)
-  await offer(trick)
+  await offer('holidays', { label: trick })
   const marks: unknown[] = []
   page.on('request', (request) => request.url().endsWith('/notifications/applyTransaction') && marks.push(request.postDataJSON().userInput))
   page.on('dialog', () => marks.push('a script ran'))

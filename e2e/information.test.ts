@@ -1,12 +1,11 @@
+import { openSettings } from './folders'
 import { makeFirm, onTop, readMessage, signIn } from './people'
 import { expect, startSystem, test } from './system'
 
 test('the help opens its questions and answers, and nothing in such a document runs', async ({ page, system }) => {
   await page.goto('/')
   await signIn(page, await makeFirm(system))
-  await onTop(page).getByRole('button', { name: 'Settings', exact: true }).click()
-  await page.getByRole('menuitem', { name: 'Settings' }).click()
-  await onTop(page).getByRole('button', { name: 'Help' }).click()
+  await openSettings(page, 'Help')
   const faq = onTop(page).getByRole('button', { name: 'FAQ' })
 
   await page.route('**/docs/**', (route) => route.abort(), { times: 1 })

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { acceptFolder, create, makePartners } from './folders'
 import { codeFor, expectHome, makeFirm, onTop, readMessage, signIn, tile } from './people'
 import { expect, type RunningSystem, test } from './system'
 
@@ -54,20 +55,11 @@ test('a folder that another firm shares opens with its records, also after a rel
   page,
   system,
 }) => {
-  const owner = await makeFirm(system)
-  const partner = await makeFirm(system)
-  const create = (firm: typeof owner, doctypeId: string, name: string, customFields = {}) =>
-    firm.ask('/txn/apply', { txnId: 'create', id: null, userInput: { name, type: doctypeId, attributes: { customFields } }, doctypeId })
-  await create(owner, 'partners', 'Partner', { bxhandle: partner.handle, groups: ['customers'] })
-  await create(owner, 'holidays', 'Day of the owner')
-  await create(partner, 'holidays', 'Day of the partner')
-  const { result } = await owner.ask('/shells/list')
-  const { businessId } = result[0].env
-  const shared = { sharedGroups: ['customers'] }
-  const edits = { [`folders.folder.${businessId}.holidays.txn`]: { list: { id: 'list', ...shared }, view: { id: 'view', ...shared } } }
-  await owner.ask('/settings/applyTransaction', { txnId: 'edit', userInput: { edits, scope: 'business' } })
-  const offers = await partner.ask('/notifications/list')
-  await partner.ask('/settings/applyTransaction', { txnId: 'subscribeFolder', userInput: offers.result[0].attributes })
+  const { owner, partner, offer } = await makePartners(system)
+  await create(owner.ask, 'holidays', 'Day of the owner')
+  await create(partner.ask, 'holidays', 'Day of the partner')
+  await offer('holidays')
+  await acceptFolder(partner.ask)
 
   await page.goto('/')
   await signIn(page, partner)

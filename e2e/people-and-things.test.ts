@@ -1,16 +1,10 @@
 import type { Page } from '@playwright/test'
-import { chooseAction, configure, create, field, openFolder, pick, press, rows } from './folders'
+import { chooseAction, configure, create, field, openFolder, openSettings, pick, press, rows } from './folders'
 import { makeFirm, onTop, readMessage, signIn, tile } from './people'
 import { expect, test } from './system'
 
 const type = (page: Page, label: string, text: string) => onTop(page).getByLabel(label, { exact: true }).pressSequentially(text)
 const row = (page: Page, text: string) => rows(page).filter({ hasText: text })
-
-async function openContacts(page: Page) {
-  await page.getByRole('button', { name: 'Settings', exact: true }).last().click()
-  await page.getByRole('menuitem', { name: 'Settings' }).click()
-  await press(page, 'Contacts')
-}
 
 test('a group is made, given to a member of the team and taken away again, and its view stands in its menu', async ({ page, system }) => {
   const firm = await makeFirm(system)
@@ -36,7 +30,7 @@ test('a group is made, given to a member of the team and taken away again, and i
   await expect(onTop(page).getByRole('heading', { level: 1 })).toHaveText('Groups ( Nights )')
   await expect(rows(page)).toHaveCount(1)
 
-  await openContacts(page)
+  await openSettings(page, 'Contacts')
   await page.getByRole('tab', { name: 'Team' }).click()
   await row(page, 'admin').click()
   await expect(field(page, 'groups')).toContainText('admin')
@@ -100,7 +94,7 @@ test('a member is invited by his number, and two firms become partners by a code
   const [firm, partner] = [await makeFirm(system), await makeFirm(system)]
   await page.goto('/')
   await signIn(page, firm)
-  await openContacts(page)
+  await openSettings(page, 'Contacts')
   await expect(row(page, firm.handle)).toBeVisible()
   await page.getByRole('tab', { name: 'Team' }).click()
   await press(page, 'Create Team Member')
@@ -122,9 +116,7 @@ test('a member is invited by his number, and two firms become partners by a code
   await page.evaluate(() => localStorage.clear())
   await page.goto('/')
   await signIn(page, partner)
-  await page.getByRole('button', { name: 'Settings', exact: true }).last().click()
-  await page.getByRole('menuitem', { name: 'Settings' }).click()
-  await press(page, 'Business Partnership')
+  await openSettings(page, 'Business Partnership')
   await type(page, 'Partnership Code', code)
   await onTop(page).locator('.save-bar').getByRole('button').click()
   expect(await readMessage(page)).toContain('You are partners now')

@@ -1,30 +1,14 @@
 import type { Page } from '@playwright/test'
-import { configure, create, press, rows, settingsOf } from './folders'
+import { acceptFolder, configure, create, makePartners, openSettings, press, rows, settingsOf, signOut } from './folders'
 import { type Ask, expectHome, type Firm, makeFirm, onTop, readMessage, signIn, tile } from './people'
-import { expect, type Phone, test } from './phone-shell'
-
-/** The lists that lie on the phone, as texts by the names of their files. */
-const keptLists = (page: Page) =>
-  page.evaluate(
-    () =>
-      new Promise<Record<string, string>>((resolve) => {
-        const opening = indexedDB.open('Disc')
-        opening.onsuccess = () => {
-          const asking = opening.result.transaction('FileStorage').objectStore('FileStorage').getAll()
-          const lists = () => asking.result.filter(({ path }) => path.includes('rowset-'))
-          asking.onsuccess = () =>
-            resolve(Object.fromEntries(lists().map(({ path, content }) => [path.replace(/.*\//, ''), atob(content)])))
-        }
-      }),
-  )
+import { expect, filesOf, type Phone, readFiles, test } from './phone-shell'
 
 const shellFiles = ['rowset-businesses.json', 'rowset-employees.json']
 const contactFiles = ['rowset-addressbookList_accounts.json', 'rowset-addressbookList_team.json']
-const expectKept = (page: Page, ...names: string[]) =>
-  expect(async () => expect(Object.keys(await keptLists(page)).sort()).toEqual(names)).toPass()
+const expectKept = (page: Page, ...names: string[]) => expect.poll(() => filesOf(page, 'rowset-')).toEqual(names)
 
 const expectInSettings = (page: Page, text: string) =>
-  expect(async () => expect((await keptLists(page))['rowset-businesses.json']).toContain(text)).toPass()
+  expect.poll(async () => (await readFiles(page, 'rowset-'))['rowset-businesses.json']).toContain(text)
 
 async function signInOn(phone: Phone, firm: Firm): Promise<Page> {
   const page = await phone.start()
@@ -33,25 +17,16 @@ async function signInOn(phone: Phone, firm: Firm): Promise<Page> {
   return page
 }
 
-async function choose(page: Page, entry: 'Settings' | 'Logout') {
-  await press(page, 'Settings')
-  await page.getByRole('menuitem', { name: entry }).click()
-}
-
-async function openContacts(page: Page) {
-  await choose(page, 'Settings')
-  await press(page, 'Contacts')
-}
-
 const addContact = ({ ask }: { ask: Ask }, name: string) =>
   ask('/txn/apply', { txnId: 'createAccount', id: null, userInput: { name }, doctypeId: 'addressbook' })
 
 test('after one start with a connection people and folders are there without one', async ({ phone, system }) => {
-  const [firm, owner] = [await makeFirm(system), await makeFirm(system)]
-  await shareFolder(owner, firm)
+  const { owner, partner: firm, offer } = await makePartners(system)
+  await offer('holidays')
+  await acceptFolder(firm.ask)
   for (const name of ['Green Mill', 'Harbour (east)', 'Bakery']) await addContact(firm, name)
   let page = await signInOn(phone, firm)
-  await openContacts(page)
+  await openSettings(page, 'Contacts')
   await expect(rows(page)).toHaveCount(4)
   await expectKept(page, ...contactFiles, ...shellFiles)
   await expectInSettings(page, 'partnerEnv')
@@ -107,12 +82,12 @@ test('who signs out takes his lists along, and "Reload" fetches them anew', asyn
   await create(firm.ask, 'employees', 'asha', { employeeName: 'Asha', password: firm.password, groups: ['admin'] })
   await addContact(firm, 'Green Mill')
   const page = await signInOn(phone, firm)
-  await openContacts(page)
+  await openSettings(page, 'Contacts')
   await expect(rows(page)).toHaveCount(2)
   await expectKept(page, ...contactFiles, ...shellFiles)
 
   await press(page, 'Home')
-  await choose(page, 'Settings')
+  await openSettings(page)
   await phone.flightMode(true)
   await press(page, 'Reload')
   expect(await readMessage(page)).toBe('Unable to delete cache in offline mode')
@@ -123,7 +98,7 @@ test('who signs out takes his lists along, and "Reload" fetches them anew', asyn
   await expectHome(page)
   await expectKept(page, ...shellFiles)
 
-  await choose(page, 'Logout')
+  await signOut(page)
   await expect(page.getByLabel('Brixholm Handle')).toBeVisible()
   await expectKept(page)
   await signIn(page, { ...firm, admin: 'asha' })
@@ -140,12 +115,3 @@ test('nothing stays on the phone of somebody who has left the firm', async ({ ph
   await expect(page.getByLabel('Brixholm Handle')).toBeVisible()
   await expectKept(page)
 })
-
-async function shareFolder(owner: { ask: Ask }, partner: { ask: Ask; handle: string }) {
-  await create(owner.ask, 'partners', 'Partner', { bxhandle: partner.handle, groups: ['customers'] })
-  await configure(owner.ask, {
-    'holidays.txn': { list: { id: 'list', sharedGroups: ['customers'] }, view: { id: 'view', sharedGroups: ['customers'] } },
-  })
-  const [offer] = (await partner.ask('/notifications/list')).result
-  await partner.ask('/settings/applyTransaction', { txnId: 'subscribeFolder', userInput: offer.attributes })
-}

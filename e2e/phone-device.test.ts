@@ -1,4 +1,4 @@
-import { chooseAction, configure, press, rows } from './folders'
+import { chooseAction, configure, openSettings, press, rows } from './folders'
 import { makeFirm, onTop, signIn, tile } from './people'
 import { expect, type Phone, takePhone, test } from './phone-shell'
 
@@ -30,9 +30,7 @@ test('a contact chosen on the phone becomes an account', async ({ browser, syste
   const phone = await takePhone(browser, system, { plugins: { Contacts: { pickContact: { contact: asha } } } })
   const page = await phone.start()
   await signIn(page, firm)
-  await press(page, 'Settings')
-  await page.getByRole('menuitem', { name: 'Settings' }).click()
-  await press(page, 'Contacts')
+  await openSettings(page, 'Contacts')
   await chooseAction(page, 'Import As Accounts')
   await press(page, 'Add Contact')
   await expect(onTop(page).getByRole('listitem')).toContainText('Acme 9876543210')

@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test'
-import { chooseAction, configure, create, field, press, type Values } from './folders'
+import { acceptFolder, chooseAction, configure, create, field, makePartners, picture, press, signOut, type Values } from './folders'
 import { type Ask, type Firm, makeFirm, onTop, readMessage, signIn, tile } from './people'
 import { expect, filesOf, test as onPhone, type Phone, pressBack, takePhone } from './phone-shell'
 
@@ -12,9 +12,6 @@ const test = onPhone.extend({
     await phone.context.close()
   },
 })
-
-const square = 'iVBORw0KGgoAAAANSUhEUgAAAAoAAAAKCAIAAAACUFjqAAAAEklEQVR4nGP4z8CAB+GTG8HSALfKY52fTcuYAAAAAElFTkSuQmCC'
-const picture = (name: string) => ({ name, mimeType: 'image/png', buffer: Buffer.from(square, 'base64') })
 
 const visits = {
   'SVR.enabled': true,
@@ -180,16 +177,14 @@ test('a refused visit names its reason, and goes out with the others once it is 
 
 test('on one phone everybody sends his own visits, and one for another firm reaches that firm', async ({ phone, system }) => {
   test.setTimeout(90_000)
-  const [firm, owner] = [await makeFirm(system), await makeFirm(system)]
+  const { owner, partner: firm, offer } = await makePartners(system)
   await configure(firm.ask, visits)
   const [ravi, asha] = ['Ravi', 'Asha'].map((admin) => ({ ...firm, admin }))
   for (const { admin, password } of [ravi!, asha!])
     await create(firm.ask, 'employees', admin, { employeeName: admin, password, groups: ['team', 'admin'] })
-  await create(owner.ask, 'partners', 'Partner', { bxhandle: firm.handle, groups: ['customers'] })
-  const shared = Object.fromEntries(['list', 'view', 'create'].map((id) => [id, { id, sharedGroups: ['customers'] }]))
-  await configure(owner.ask, { 'SVR.enabled': true, 'SVR.txn': shared })
-  const offers = await firm.ask('/notifications/list')
-  await firm.ask('/settings/applyTransaction', { txnId: 'subscribeFolder', userInput: offers.result[0].attributes })
+  await configure(owner.ask, { 'SVR.enabled': true })
+  await offer('SVR', { txns: ['list', 'view', 'create'] })
+  await acceptFolder(firm.ask)
 
   let page = await openVisits(phone, ravi!)
   await phone.flightMode(true)
@@ -198,8 +193,7 @@ test('on one phone everybody sends his own visits, and one for another firm reac
   await configure(firm.ask, site({ validExpr: 'name != "Of Ravi"' }))
   await phone.flightMode(false)
   await expect(page.getByText('a record was refused')).toBeVisible()
-  await press(page, 'Settings')
-  await page.getByRole('menuitem', { name: 'Logout' }).click()
+  await signOut(page)
   await expect(onTop(page)).toContainText('1 record waits on this phone. It is sent when you sign in here again.')
 
   await signIn(page, asha!)
@@ -216,8 +210,7 @@ test('on one phone everybody sends his own visits, and one for another firm reac
   expect(await namesInOffice(firm.ask)).toEqual([])
 
   await configure(firm.ask, site())
-  await press(page, 'Settings')
-  await page.getByRole('menuitem', { name: 'Logout' }).click()
+  await signOut(page)
   await signIn(page, ravi!)
   await expect.poll(() => namesInOffice(firm.ask)).toEqual(['Of Ravi'])
   expect((await inOffice(firm.ask))[0]!.createdBy).toMatchObject([{ name: 'Ravi' }])

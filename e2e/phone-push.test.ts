@@ -40,7 +40,7 @@ test('a message for the locked screen opens the offer, and "Yes" brings the fold
   expect(await readMessage(page)).toContain('invitations')
   await register(page, 'push-1')
 
-  await offer('Feast Days')
+  await offer('holidays', { label: 'Feast Days' })
   await expect.poll(() => sentTo(system, 'push-1')).toHaveLength(1)
   const [{ title, text, deepLink }] = sentTo(system, 'push-1')
   expect([title, text]).toEqual([

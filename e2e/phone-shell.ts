@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import type { Browser, BrowserContext, Page } from '@playwright/test'
+import type { Services } from 'app/services'
 import { test as base, type RunningSystem } from './system'
 
 /** The shell shows the app from an origin of its own. */
@@ -65,6 +66,13 @@ export async function takePhone(
   }
 }
 
+/** The app's own services, for more work than hands can do. */
+export const servicesOf = (page: Page) =>
+  page.evaluateHandle((): Services => {
+    const { provides } = (document.querySelector('#app') as any).__vue_app__._context
+    return provides[Object.getOwnPropertySymbols(provides).find(({ description }) => description === 'services')!]
+  })
+
 /** A plugin announces something, such as "backButton". */
 export async function announce(page: Page, plugin: string, event: string, data: object = {}) {
   await page.evaluate(([name, detail]) => dispatchEvent(new CustomEvent(name, { detail })), [`${plugin}.${event}`, data] as const)
@@ -73,19 +81,23 @@ export async function announce(page: Page, plugin: string, event: string, data: 
 /** The key below the screen. */
 export const pressBack = (page: Page) => page.evaluate(() => document.dispatchEvent(new Event('backbutton')))
 
-/** What lies on the phone. The shell's web version keeps its folder here. */
-export const filesOf = (page: Page, kind = 'Pending') =>
+/** The texts that lie on the phone, by the names of their files. The shell's web version keeps its folder here. */
+export const readFiles = (page: Page, kind: string) =>
   page.evaluate(
     (kind) =>
-      new Promise<string[]>((resolve) => {
+      new Promise<Record<string, string>>((resolve) => {
         const opening = indexedDB.open('Disc')
         opening.onsuccess = () => {
-          const asking = opening.result.transaction('FileStorage').objectStore('FileStorage').getAllKeys()
-          asking.onsuccess = () => resolve((asking.result as string[]).filter((path) => path.includes(kind)))
+          const asking = opening.result.transaction('FileStorage').objectStore('FileStorage').getAll()
+          const files = () => asking.result.filter(({ path }) => path.includes(kind))
+          asking.onsuccess = () =>
+            resolve(Object.fromEntries(files().map(({ path, content }) => [path.replace(/.*\//, ''), atob(content)])))
         }
       }),
     kind,
   )
+
+export const filesOf = async (page: Page, kind = 'Pending') => Object.keys(await readFiles(page, kind)).sort()
 
 /** Runs in the page, before the app. */
 function playShell(plugins: Plugins) {

@@ -1,10 +1,8 @@
 import type { Page } from '@playwright/test'
-import { rows } from './folders'
+import { openSettings, picture, rows } from './folders'
 import { expectHome, makeFirm, onTop, signIn, tile } from './people'
 import { announce, expect, pressBack, takePhone, test } from './phone-shell'
 import { startSystem } from './system'
-
-const square = 'iVBORw0KGgoAAAANSUhEUgAAAAoAAAAKCAIAAAACUFjqAAAAEklEQVR4nGP4z8CAB+GTG8HSALfKY52fTcuYAAAAAElFTkSuQmCC'
 
 test("the phone's Back closes a menu, then a question, then the page, and does nothing at home", async ({ phone, system }) => {
   const page = await phone.start()
@@ -40,9 +38,7 @@ test('stored pictures are shown, though the page is not of the server', async ({
   await tile(page, 'Business').click()
   await tile(page, 'Media').click()
   await onTop(page).getByRole('button', { name: 'New Media' }).first().click()
-  await onTop(page)
-    .locator('input[type=file]')
-    .setInputFiles({ name: 'gate.png', mimeType: 'image/png', buffer: Buffer.from(square, 'base64') })
+  await onTop(page).locator('input[type=file]').setInputFiles(picture('gate.png'))
   await onTop(page).getByRole('button', { name: 'Save' }).click()
   await expect(rows(page).locator('img')).toHaveJSProperty('naturalWidth', 10)
   await rows(page).click()
@@ -118,10 +114,7 @@ test('help and information open without a connection', async ({ phone, system })
   await signIn(page, await makeFirm(system))
   await expectHome(page)
   await phone.flightMode(true)
-  await onTop(page).getByRole('button', { name: 'Settings', exact: true }).click()
-  await page.getByRole('menuitem', { name: 'Settings' }).click()
-  await onTop(page).getByRole('button', { name: 'Help' }).click()
-  await onTop(page).getByRole('button', { name: 'FAQ' }).click()
+  await openSettings(page, 'Help', 'FAQ')
   await expect(onTop(page).getByRole('heading', { name: 'I have forgotten my password.' })).toBeVisible()
 })
 

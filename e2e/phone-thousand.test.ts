@@ -2,20 +2,16 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import type { Services } from 'app/services'
 import { expectHome, makeFirm, signIn } from './people'
-import { expect, filesOf, takePhone, test } from './phone-shell'
+import { expect, filesOf, servicesOf, takePhone, test } from './phone-shell'
 import { startSystem } from './system'
 
 const wanted = 1000
 const starts = 20
 
-/** With the app's own service, until the page is closed. Tells of each record that is safe. */
-const keepOn = (page: Page, start: number) =>
-  page.evaluate(async (start) => {
-    const { provides } = (document.querySelector('#app') as any).__vue_app__._context
-    const key = Object.getOwnPropertySymbols(provides).find(({ description }) => description === 'services')!
-    const { vyxPendingtxnsService: waiting }: Services = provides[key]
+/** Until the page is closed. Tells of each record that is safe. */
+const keepOn = async (page: Page, start: number) =>
+  (await servicesOf(page)).evaluate(async ({ vyxPendingtxnsService: waiting }, start) => {
     const folder = { doctypeId: 'holidays', shared: false }
     for (let made = 0; ; made++) {
       const name = `${start}.${made}`

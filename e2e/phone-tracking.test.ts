@@ -1,7 +1,8 @@
 import type { Page } from '@playwright/test'
-import { create } from './folders'
+import { create, signOut } from './folders'
 import { type Ask, type Firm, makeFirm, readMessage, signIn, tile } from './people'
 import { expect, type Phone, test } from './phone-shell'
+import { track } from './tracked-people'
 
 const minute = 60_000
 const reason = 'Your firm sees on a map where this phone is'
@@ -28,7 +29,7 @@ test('a guard with his phone is seen by the office, also after a time without a 
   await expect.poll(() => seen(firm, 'ravi')).toBe(18.53)
   expect(tracker.posted).toHaveLength(1)
 
-  await signOut(page)
+  await endDuty(page)
   await expect.poll(() => tracker.runs).toBe(false)
   expect(tracker.hasCrashed).toBe(false)
 })
@@ -40,13 +41,13 @@ test('positions that wait on a phone are never those of the next guard', async (
   const page = await phone.start()
   await signIn(page, { ...firm, admin: 'ravi' })
   await loseUpload(page, () => arriveAt(page, 18.51, Date.now() - minute))
-  await signOut(page)
+  await endDuty(page)
 
   await signIn(page, { ...firm, admin: 'asha' })
   // The map shows the latest position, and this one is older.
   await arriveAt(page, 18.6, Date.now() - 5 * minute)
   await expect.poll(() => seen(firm, 'asha')).toBe(18.6)
-  await signOut(page)
+  await endDuty(page)
 
   await signIn(page, { ...firm, admin: 'ravi' })
   await expect.poll(() => seen(firm, 'ravi')).toBe(18.51)
@@ -70,15 +71,14 @@ test('the phone asks for the GPS, shows the way to it, and takes a no for a day'
 
   await page.reload()
   // A question would lie over the menu.
-  await signOut(page)
+  await endDuty(page)
   expect(tracker.hasCrashed).toBe(false)
 })
 
 type TrackedFirm = Firm & { ask: Ask }
 
 async function makeTrackedFirm(firm: TrackedFirm, ...guards: string[]): Promise<TrackedFirm> {
-  const userInput = { attributes: { customFields: { tracking: 'enforced' } } }
-  await firm.ask('/txn/apply', { txnId: 'edit', id: 'guards', doctypeId: 'groups', userInput })
+  await track(firm.ask, 'guards', 'enforced')
   for (const name of guards) await create(firm.ask, 'employees', name, { employeeName: name, password: firm.password, groups: ['guards'] })
   return firm
 }
@@ -89,10 +89,9 @@ async function seen({ ask }: TrackedFirm, guard: string): Promise<number | undef
   return employeesGpsPoints.find(({ name }: { name: string }) => name === guard)?.location?.latitude
 }
 
-async function signOut(page: Page) {
+async function endDuty(page: Page) {
   await tile(page, 'Attendance Verification').waitFor()
-  await page.getByRole('button', { name: 'Settings' }).last().click()
-  await page.getByRole('menuitem', { name: 'Logout' }).click()
+  await signOut(page)
   await page.getByLabel('Employee Id').waitFor()
 }
 

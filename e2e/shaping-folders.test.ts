@@ -1,5 +1,18 @@
 import type { Page } from '@playwright/test'
-import { chooseAction, configure, create, field, lines, openFolder, pick, press, rows, type Values } from './folders'
+import {
+  acceptFolder,
+  chooseAction,
+  configure,
+  create,
+  field,
+  lines,
+  openFolder,
+  openSettings,
+  pick,
+  press,
+  rows,
+  type Values,
+} from './folders'
 import { makeFirm, onTop, readMessage, tile } from './people'
 import { expect, test } from './system'
 
@@ -11,16 +24,6 @@ async function type(page: Page, label: string, text: string) {
 }
 
 const choose = (page: Page, id: string, option: string) => field(page, id).locator('select').selectOption({ label: option })
-
-async function openSettings(page: Page, ...entries: string[]) {
-  await page.getByRole('button', { name: 'Settings', exact: true }).first().click()
-  await page
-    .getByRole('menuitem', { name: 'Settings' })
-    .or(page.getByRole('button', { name: 'Settings', exact: true }))
-    .last()
-    .click()
-  for (const entry of entries) await press(page, entry)
-}
 
 const goHome = (page: Page) => onTop(page).getByRole('button', { name: 'Home' }).first().click()
 
@@ -259,7 +262,7 @@ test('partners get what is ticked for their group', async ({ page, system }) => 
   expect(result).toHaveLength(1)
 
   // The partner can only switch it off, and on again.
-  await partner.ask('/settings/applyTransaction', { txnId: 'subscribeFolder', userInput: result[0].attributes })
+  await acceptFolder(partner.ask)
   await page.context().clearCookies()
   await page.evaluate(() => localStorage.clear())
   await openFolder(page, partner)

@@ -1,3 +1,4 @@
+import { openSettings, signOut } from './folders'
 import { codeFor, expectHome, makeFirm, newHandle, onTop, otherThan, readMessage, signIn, tile } from './people'
 import { expect, test } from './system'
 
@@ -54,8 +55,7 @@ test('a wrong password gives one sentence; signing in and out reaches every tab 
   await expectHome(page)
   await expectHome(otherTab)
 
-  await page.getByRole('button', { name: 'Settings', exact: true }).click()
-  await page.getByRole('menuitem', { name: 'Logout' }).click()
+  await signOut(page)
   for (const tab of [page, otherTab]) await expect(tab.getByRole('button', { name: 'Sign In' })).toBeVisible()
   expect(await page.evaluate(() => Object.keys(localStorage))).toEqual([])
 })
@@ -67,9 +67,7 @@ test('a new password replaces the old one, and a code replaces a forgotten one',
   await page.goto('/')
   await signIn(page, firm)
   await expectHome(page)
-  await page.getByRole('button', { name: 'Settings', exact: true }).click()
-  await page.getByRole('menuitem', { name: 'Settings' }).click()
-  await onTop(page).getByRole('button', { name: 'Change Password' }).click()
+  await openSettings(page, 'Change Password')
   await onTop(page).getByRole('button', { name: 'Update' }).click()
   expect(await readMessage(page)).toBe('Invalid input')
   await onTop(page).getByLabel('Password', { exact: true }).fill('south-gate-2')

@@ -1,12 +1,11 @@
 /** Records that wait on a phone: how long it takes to keep one, and to send many. */
 import { existsSync } from 'node:fs'
-import type { Services } from 'app/services'
 import { chromium } from 'playwright-core'
 import { openTestServer } from 'server/http/testing'
 import { afterAll, bench, describe } from 'vitest'
 import settings from '../playwright.config'
 import { signIn, tile } from './people'
-import { takePhone } from './phone-shell'
+import { servicesOf, takePhone } from './phone-shell'
 
 if (!existsSync('dist/app/index.html')) throw new Error('Please run `npm start` once: this measures the built app.')
 
@@ -24,13 +23,10 @@ async function startPhone() {
 }
 type Phone = Awaited<ReturnType<typeof startPhone>>
 
-/** With the app's own services: to keep records, to send what waits, or to post records one by one. */
-const run = ({ page }: Phone, work: 'keep' | 'send' | 'post', count = 1) =>
-  page.evaluate(
-    async ([work, count]) => {
-      const { provides } = (document.querySelector('#app') as any).__vue_app__._context
-      const key = Object.getOwnPropertySymbols(provides).find(({ description }) => description === 'services')!
-      const { records, vyxPendingtxnsService: waiting }: Services = provides[key]
+/** Keeps records, sends what waits, or posts records one by one. */
+const run = async ({ page }: Phone, work: 'keep' | 'send' | 'post', count = 1) =>
+  (await servicesOf(page)).evaluate(
+    async ({ records, vyxPendingtxnsService: waiting }, [work, count]) => {
       const folder = { doctypeId: 'holidays', shared: false }
       if (work === 'send') return void (await waiting.syncTxns())
       for (let made = 0; made < count; made++) {

@@ -1,60 +1,17 @@
 import type { Page } from '@playwright/test'
 import { readSheet } from 'read-excel-file/node'
-import { chooseAction, create, field, lines, openFolder, pick, press, rows } from './folders'
-import { type Ask, type Firm, makeFirm, onTop, readMessage, tile } from './people'
-import { expect, type RunningSystem, test } from './system'
+import { chooseAction, create, field, lines, openFolder, openSettings, pick, press, rows } from './folders'
+import { makeFirm, onTop, readMessage, tile } from './people'
+import { expect, test } from './system'
+import { hire, type Place, siteAt, track } from './tracked-people'
 
 test.use({ permissions: ['geolocation'], geolocation: { latitude: 18.52, longitude: 73.85, accuracy: 15 } })
 
-type Place = [longitude: number, latitude: number]
 const gate: Place = [73.85, 18.52]
 const dock: Place = [73.934, 18.52]
 const minute = 60_000
-/** A picture of one point. */
-const dot = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 /** Markup in a name is a name. */
 const markup = '<img src=x onerror=alert(1)>'
-
-function siteAt([x, y]: Place, locationCode: string) {
-  const half = 0.0008
-  const corners = [[x - half, y - half], [x + half, y - half], [x + half, y + half], [x - half, y + half], [x - half, y - half]] // biome-ignore format: one ring
-  const area = { type: 'Feature', properties: { name: locationCode, auto: false }, geometry: { type: 'Polygon', coordinates: [corners] } }
-  return { locationCode, location: { type: 'FeatureCollection', features: [area] } }
-}
-
-const setGroup = (ask: Ask, id: string, customFields: object) =>
-  ask('/txn/apply', { txnId: 'edit', id, doctypeId: 'groups', userInput: { attributes: { customFields } } })
-
-/** Somebody with a phone that tells where he is. */
-async function hire(system: RunningSystem, firm: Firm & { ask: Ask }, name: string) {
-  await create(firm.ask, 'employees', name, { employeeName: name, password: firm.password, groups: ['guards'] })
-  const post = (route: string, body: object, session = '') =>
-    fetch(system.url + route, {
-      method: 'POST',
-      headers: { 'content-type': 'application/json', 'x-odbsessid': session },
-      body: JSON.stringify(body),
-    })
-  const login = await post('/dologin', { bxhandle: firm.handle, employeeName: name, password: firm.password })
-  const session = login.headers.get('x-odbsessid') ?? ''
-  const send = ([longitude, latitude]: Place, time = Date.now()) =>
-    post('/location/saveLocations', { longitude, latitude, time, accuracy: 10, speed: 5 }, session)
-  /** Proves with a photo where he is. */
-  async function verify([longitude, latitude]: Place) {
-    const body = new FormData()
-    body.append('file', new Blob([Buffer.from(dot, 'base64')], { type: 'image/png' }), 'gate.png')
-    const upload = await fetch(`${system.url}/media/upload`, { method: 'POST', headers: { 'x-odbsessid': session }, body })
-    const customFields = { photo: Object.values(await upload.json()), location: { longitude, latitude, time: Date.now(), accuracy: 10 } }
-    await post('/txn/apply', { txnId: 'create', id: null, doctypeId: 'AV', userInput: { attributes: { customFields } } }, session)
-  }
-  return Object.assign(send, { verify })
-}
-
-async function openContacts(page: Page, firm: Firm) {
-  await openFolder(page, firm)
-  await page.getByRole('button', { name: 'Settings' }).last().click()
-  await page.getByRole('menuitem', { name: 'Settings' }).click()
-  await press(page, 'Contacts')
-}
 
 const pins = (page: Page) => onTop(page).locator('.person-pin')
 
@@ -63,16 +20,17 @@ test('guards are seen at their posts, all together and site by site', async ({ p
   page.on('dialog', () => expect('a script ran').toBe(''))
   const firm = await makeFirm(system)
   await create(firm.ask, 'partners', 'Acme', { locationItems: [siteAt(gate, 'Gate'), siteAt(dock, markup), { locationCode: 'Store' }] })
-  await openContacts(page, firm)
+  await openFolder(page, firm)
+  await openSettings(page, 'Contacts')
   await chooseAction(page, 'Location Dashboard')
   await expect(onTop(page).getByText('Nobody is tracked yet.')).toBeVisible()
   await expect(onTop(page).getByText('This server has no map. Sites and people are shown on a plain ground.')).toBeVisible()
 
-  await setGroup(firm.ask, 'guards', { tracking: 'enforced' })
+  await track(firm.ask, 'guards', 'enforced')
   const ravi = await hire(system, firm, 'Ravi')
   const other = await hire(system, firm, markup)
-  await ravi(gate)
-  await other(dock, Date.now() - 20 * minute)
+  await ravi.isAt(gate)
+  await other.isAt(dock, Date.now() - 20 * minute)
   await hire(system, firm, 'Without phone')
   // New people come with the sites, every half minute.
   await expect(pins(page).getByText('Ravi')).toBeVisible({ timeout: 45_000 })
@@ -103,10 +61,10 @@ test('guards are seen at their posts, all together and site by site', async ({ p
   // People at the same place stand behind a number. Once it is tapped, wandering phones do not close it.
   const number = onTop(page).locator('.people-group .count')
   await expect(number).toHaveCount(0)
-  await other(gate)
+  await other.isAt(gate)
   await number.click()
   await expect(pins(page)).toHaveCount(2)
-  await ravi([gate[0] + 0.00001, gate[1]])
+  await ravi.isAt([gate[0] + 0.00001, gate[1]])
   for (let poll = 0; poll < 2; poll++) await page.waitForResponse('**/location/getLatestGPSPoints')
   await expect(pins(page)).toHaveCount(2)
 })
@@ -164,14 +122,15 @@ test('a site is drawn and named once, and who may only view it moves nothing', a
 test('the office sees where somebody drove, and how far', async ({ page, system }) => {
   const firm = await makeFirm(system)
   await create(firm.ask, 'partners', 'Acme', { locationItems: [siteAt(gate, 'Gate'), siteAt(dock, 'Dock 4')] })
-  await setGroup(firm.ask, 'guards', { tracking: 'enforced' })
+  await track(firm.ask, 'guards', 'enforced')
   const [asha, sunil] = [await hire(system, firm, 'Asha'), await hire(system, firm, 'Sunil')]
   const start = Date.now() - 50 * minute
   const onTheWay = (share: number): Place => [gate[0] + (dock[0] - gate[0]) * share, gate[1]]
-  for (let at = 0; at <= 40; at++) await asha(onTheWay(Math.min(1, Math.max(0, (at - 10) / 20))), start + at * minute)
-  await sunil(gate)
+  for (let at = 0; at <= 40; at++) await asha.isAt(onTheWay(Math.min(1, Math.max(0, (at - 10) / 20))), start + at * minute)
+  await sunil.isAt(gate)
 
-  await openContacts(page, firm)
+  await openFolder(page, firm)
+  await openSettings(page, 'Contacts')
   await chooseAction(page, 'User Tracking Report')
   const legend = onTop(page).locator('.legend').getByRole('button')
   await expect(legend).toHaveText([/Asha 8\.9 km/, /Sunil 0\.0 km/])
@@ -191,9 +150,10 @@ test('the office sees where somebody drove, and how far', async ({ page, system 
 
 test('a saved distance report opens from the menu, and a contact leads to his way', async ({ page, system }) => {
   const firm = await makeFirm(system)
-  await setGroup(firm.ask, 'team', { tracking: 'optional' })
+  await track(firm.ask, 'team', 'optional')
   for (const name of ['Asha', 'Sunil']) await create(firm.ask, 'employees', name, { employeeName: name, groups: ['team'] })
-  await openContacts(page, firm)
+  await openFolder(page, firm)
+  await openSettings(page, 'Contacts')
   await chooseAction(page, 'Distance and Visit Report')
   await expect(onTop(page).getByRole('row')).toHaveCount(4)
   await press(page, 'Filters')
@@ -227,14 +187,15 @@ test('a chart on a map shows the way, the sites with who was there, and photos',
   page.on('dialog', () => expect('a script ran').toBe(''))
   const firm = await makeFirm(system)
   await create(firm.ask, 'partners', markup, { locationItems: [siteAt(gate, 'Gate'), siteAt(dock, 'Dock 4')] })
-  await setGroup(firm.ask, 'guards', { tracking: 'enforced' })
+  await track(firm.ask, 'guards', 'enforced')
   const asha = await hire(system, firm, `Asha ${markup}`)
   const start = Date.now() - 50 * minute
   const onTheWay = (share: number): Place => [gate[0] + (dock[0] - gate[0]) * share, gate[1]]
-  for (let at = 0; at <= 50; at++) await asha(onTheWay(Math.min(1, Math.max(0, (at - 10) / 20))), start + at * minute)
+  for (let at = 0; at <= 50; at++) await asha.isAt(onTheWay(Math.min(1, Math.max(0, (at - 10) / 20))), start + at * minute)
   await asha.verify(dock)
 
-  await openContacts(page, firm)
+  await openFolder(page, firm)
+  await openSettings(page, 'Contacts')
   await chooseAction(page, 'Reports')
   await field(page, 'form').getByRole('combobox').selectOption({ label: 'Map View' })
   await onTop(page).getByLabel('Route').check()

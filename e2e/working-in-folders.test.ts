@@ -1,4 +1,4 @@
-import { chooseAction, create, field, lines, openFolder, press, rows, typeDate, type Values } from './folders'
+import { acceptFolder, chooseAction, create, field, lines, makePartners, openFolder, press, rows, typeDate, type Values } from './folders'
 import { makeFirm, onTop, readMessage, tile } from './people'
 import { expect, test } from './system'
 
@@ -151,16 +151,11 @@ test('a long list is walked by keyboard, jumped through and searched', async ({ 
 })
 
 test('in a folder that another firm shares everything reaches that firm, and the own one stays untouched', async ({ page, system }) => {
-  const [owner, partner] = [await makeFirm(system), await makeFirm(system)]
-  await create(owner.ask, 'partners', 'Partner', { bxhandle: partner.handle, groups: ['customers'] })
+  const { owner, partner, offer } = await makePartners(system)
   await create(owner.ask, 'holidays', 'Day of the owner')
   await create(partner.ask, 'holidays', 'Day of the partner')
-  const { businessId } = (await owner.ask('/shells/list')).result[0].env
-  const shared = (id: string) => [id, { id, sharedGroups: ['customers'] }]
-  const edits = { [`folders.folder.${businessId}.holidays.txn`]: Object.fromEntries(['list', 'view', 'create', 'edit'].map(shared)) }
-  await owner.ask('/settings/applyTransaction', { txnId: 'edit', userInput: { edits, scope: 'business' } })
-  const offers = await partner.ask('/notifications/list')
-  await partner.ask('/settings/applyTransaction', { txnId: 'subscribeFolder', userInput: offers.result[0].attributes })
+  await offer('holidays', { txns: ['list', 'view', 'create', 'edit'] })
+  await acceptFolder(partner.ask)
   const namesOf = async ({ ask }: typeof owner) =>
     (await ask('/txn/list', { filters: { doctypeId: 'holidays' } })).result.map(({ name }: { name: string }) => name)
 

@@ -6,10 +6,14 @@ import { useRowsetCache } from 'app/data/offline/rowset-cache'
 import { showPicturesOf } from 'app/data/picture-address'
 import type { Services } from 'app/services'
 import { getAppDownloadUrl, isAppUpdateNeededFromAppStore, UpdateNeeded } from './app-updates'
+import { createPhoneAbilities } from './device/phone'
 import { followPushMessages } from './push-messages'
 
 export { deleteRowsetCache } from 'app/data/offline/rowset-cache'
 export { processPendingNotifications } from './push-messages'
+
+/** Before anything else asks what the device can do. */
+export const equipDevice = (services: Services) => Object.assign(services.device, createPhoneAbilities(services))
 
 /** Finds lists on the phone. Hears the links and messages that open the app, from the one that started it on. */
 export async function followPhone(services: Services) {

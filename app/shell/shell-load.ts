@@ -27,6 +27,7 @@ const loginPage = 'partials/login.html'
 const withoutBusinessPage = 'partials/independent-user.html'
 
 const importRowsetCache = () => import('app/data/offline/rowset-cache')
+const importTracking = () => import('./tracking')
 
 export function createShellLoad(services: Services): ShellLoad {
   const { device, dialogs, events, loader, localStore, navigator, session, vyxPendingtxnsService, vyxShell } = services
@@ -102,7 +103,7 @@ export function createShellLoad(services: Services): ShellLoad {
 
   /** Pages for everybody open above the login page. */
   async function openLogin() {
-    if (device.info.isPhoneApp) loadCode(() => import('./tracking')).then(({ clearUserTracking }) => clearUserTracking(services))
+    if (device.info.isPhoneApp) loadCode(importTracking).then(({ clearUserTracking }) => clearUserTracking(services))
     await navigator.reset(loginPage, link?.audience === 'signedOut' ? link.options : {})
     if (link?.audience !== 'all') return
     const { address, options } = link

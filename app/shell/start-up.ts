@@ -13,6 +13,7 @@ const onPhones =
 
 /** From a loaded page to the first screen, one step after another. */
 const steps: Record<string, StartStep> = {
+  equipDevice: onPhones('equipDevice'),
   loadDeviceLayerAndSetupGlobalEventHandlers: followSession,
   followPhone: onPhones('followPhone'),
   loadAppConfig: loadConfig,

@@ -2,7 +2,7 @@
 import type { Storage } from 'app/shell/device/storage'
 import { startApp } from './start-app'
 
-export type PhoneFiles = Map<string, Blob>
+type PhoneFiles = Map<string, Blob>
 
 interface Given extends NonNullable<Parameters<typeof startApp>[0]> {
   /** What an earlier start has left. */

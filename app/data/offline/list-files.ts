@@ -9,8 +9,6 @@ export interface KeptList {
 }
 
 const beginning = 'rowset-'
-/** What the storage had not finished when the app ended. */
-const unfinished = `writing-${beginning}`
 const writePause = 300
 
 /** Contacts have a list for each type of record. When it is open twice, both have one file. */
@@ -54,8 +52,7 @@ export function createListFiles({ device, session }: Services) {
       lists.clear()
       timers.forEach(clearTimeout)
       await Promise.all(writes)
-      const names = await Promise.all([beginning, unfinished].map(storage.names))
-      await Promise.all(names.flat().map(storage.remove))
+      await Promise.all((await storage.names(beginning)).map(storage.remove))
     },
   }
 

@@ -34,12 +34,12 @@ export interface NewRecord {
 const loadCodeOfRecords = () => import('./waiting-records')
 
 export function createPendingtxnsService(services: Services): PendingtxnsService {
-  const { storage } = services.device
+  const { device } = services
   let made: WaitingRecords | undefined
   let keeping: Promise<unknown> = Promise.resolve()
   const records = async () => {
     const { createWaitingRecords } = await loadCode(loadCodeOfRecords)
-    made ??= createWaitingRecords(services, storage!)
+    made ??= createWaitingRecords(services, device.storage!)
     return made
   }
 
@@ -55,8 +55,8 @@ export function createPendingtxnsService(services: Services): PendingtxnsService
       await new Promise((resolve) => setTimeout(resolve))
       await keeping
     },
-    syncTxns: async () => (storage ? (await records()).syncTxns() : 0),
+    syncTxns: async () => (device.storage ? (await records()).syncTxns() : 0),
     deleteTxns: async (rows) => (await records()).deleteTxns(rows),
-    countOwn: async () => (storage ? (await records()).countOwn() : 0),
+    countOwn: async () => (device.storage ? (await records()).countOwn() : 0),
   }
 }

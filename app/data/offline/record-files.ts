@@ -28,12 +28,8 @@ export interface KeptFile extends Partial<Upload> {
 export const isKept = (value: unknown): value is KeptFile =>
   isPlainObject(value) && value.type === 'fileUrl' && String(value.url).startsWith(fileStart)
 
-export type RecordFiles = ReturnType<typeof createRecordFiles>
-
 const recordStart = 'PendingTxn.'
 const fileStart = 'PendingFile.'
-/** What the storage had not finished when the app ended. */
-const unfinishedStart = 'writing-Pending'
 
 /** "PendingTxn.SVR.create.1798700000000.txt" */
 export function partsOf(name: string): { doctypeId: string; txnId: string; time: number } {
@@ -126,8 +122,7 @@ export function createRecordFiles(storage: Storage) {
     const starts = new Set(records.map(fileStartOf))
     const ownerOf = (file: string) => file.slice(0, file.lastIndexOf('.') + 1)
     for (const name of names) {
-      const isLeft = name.startsWith(unfinishedStart) || (name.startsWith(fileStart) && !starts.has(ownerOf(name)))
-      if (isLeft) await storage.remove(name)
+      if (name.startsWith(fileStart) && !starts.has(ownerOf(name))) await storage.remove(name)
     }
   }
 }

@@ -60,7 +60,7 @@ test('whatever is lost on the way, each record that was kept arrives once, and n
     seed = (seed * 16807) % 2147483647
     return seed / 2147483647 < share
   }
-  const files = new Map([['writing-PendingTxn.SVR.create.1.txt', new Blob(['{'])]])
+  const files = new Map<string, Blob>()
   const kept: string[] = []
   server.fate = () => (chance(0.2) ? 'cut' : chance(0.2) ? 'lost' : undefined)
 

@@ -1,13 +1,11 @@
 export interface BarcodeScanner {
+  /** In browsers codes are typed. */
   readonly isThere: boolean
   /** `prompt` stands on the scanner's screen. Rejects when the person goes back. */
   scan(prompt: string): Promise<{ text?: string }>
 }
 
-/** Only the phone app has one: in browsers codes are typed. */
-export function createBarcodeScanner(isPhoneApp: boolean): BarcodeScanner {
-  return { isThere: isPhoneApp, scan: isPhoneApp ? scan : async () => ({}) }
-}
+export const phoneScanner: BarcodeScanner = { isThere: true, scan }
 
 async function scan(prompt: string) {
   const { CapacitorBarcodeScanner, ...choices } = await import('@capacitor/barcode-scanner')

@@ -13,15 +13,13 @@ export interface DeviceContact {
 
 /** The contact book of the phone. */
 export interface Contacts {
-  isThere: boolean
+  /** Browsers have none. */
+  readonly isThere: boolean
   /** Lets the user choose one contact. When he goes back without one, phones never answer. */
   pick(): Promise<DeviceContact | undefined>
 }
 
-/** Browsers have no contact book. */
-export function createContacts(isPhoneApp: boolean): Contacts {
-  return { isThere: isPhoneApp, pick: isPhoneApp ? pick : async () => undefined }
-}
+export const phoneContacts: Contacts = { isThere: true, pick }
 
 async function pick(): Promise<DeviceContact> {
   const { Contacts } = await import('@capacitor-community/contacts')

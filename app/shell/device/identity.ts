@@ -1,3 +1,6 @@
+import { Capacitor } from '@capacitor/core'
+import { Device } from '@capacitor/device'
+
 /** Which phone this is. */
 export interface Identity {
   /** "android-9c1f..." */
@@ -9,7 +12,6 @@ export interface Identity {
 }
 
 export async function readIdentity(): Promise<Identity> {
-  const [{ Capacitor }, { Device }] = await Promise.all([import('@capacitor/core'), import('@capacitor/device')])
   const [{ identifier }, { osVersion, model }] = await Promise.all([Device.getId(), Device.getInfo()])
   const platform = Capacitor.getPlatform()
   return { id: `${platform}-${identifier}`.toLowerCase(), platform, platformVersion: osVersion.toLowerCase(), model: model.toLowerCase() }

@@ -1,16 +1,15 @@
-import { loadCode } from 'app/data/load-code'
 import type { Services } from 'app/services'
 import { type BackgroundLocation, createBackgroundLocation } from './background-location'
-import { type BarcodeScanner, createBarcodeScanner } from './barcode'
+import type { BarcodeScanner } from './barcode'
 import { type Camera, createCamera } from './camera'
 import { type Connection, createConnection } from './connection'
-import { type Contacts, createContacts } from './contacts'
+import type { Contacts } from './contacts'
 import { type DeviceInfo, readDeviceInfo } from './device-info'
-import { createFiles, type DeviceFiles } from './files'
-import { type Identity, readIdentity } from './identity'
+import { browserFiles, type DeviceFiles } from './files'
+import type { Identity } from './identity'
 import { createPosition, type Position } from './position'
-import { createPush, type Push } from './push'
-import { createStorage, type Storage } from './storage'
+import type { Push } from './push'
+import type { Storage } from './storage'
 
 export type { PictureOptions } from './camera'
 
@@ -29,24 +28,17 @@ export interface Device extends Connection {
   identity?(): Promise<Identity>
 }
 
+/** As a browser has it. The start of the phone app adds what `phone.ts` names. */
 export function createDevice(services: Services): Device {
   const info = readDeviceInfo(globalThis as never, services.config.appVersion)
   return {
     info,
     ...createConnection(info.isPhoneApp),
-    contacts: createContacts(info.isPhoneApp),
-    position: info.isPhoneApp ? createPhonePosition(services) : createPosition(),
+    contacts: { isThere: false, pick: async () => undefined },
+    position: createPosition(),
     backgroundLocation: createBackgroundLocation(services, info.isPhoneApp),
     camera: createCamera(services),
-    barcode: createBarcodeScanner(info.isPhoneApp),
-    files: createFiles(services, info.isPhoneApp),
-    ...(info.isPhoneApp && { storage: createStorage(), push: createPush(services), identity: readIdentity }),
+    barcode: { isThere: false, scan: async () => ({}) },
+    files: browserFiles,
   }
-}
-
-const importTracking = () => import('../tracking')
-
-/** A phone asks for its GPS first. */
-function createPhonePosition(services: Services): Position {
-  return { ...createPosition(), current: async () => (await loadCode(importTracking)).currentPosition(services) }
 }

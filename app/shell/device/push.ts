@@ -1,4 +1,4 @@
-import type { PushNotificationSchema } from '@capacitor/push-notifications'
+import { type PushNotificationSchema, PushNotifications } from '@capacitor/push-notifications'
 import type { Services } from 'app/services'
 
 /** Messages that reach a phone also while the app is closed. Only phones have them. */
@@ -23,28 +23,24 @@ const purpose = 'Your phone now asks whether Brixholm may show you invitations a
 const noId = 'Unable to get registration id'
 const patience = 30_000
 
-const loadPlugin = () => import('@capacitor/push-notifications')
-
 export function createPush(services: Services): Push {
   return {
     async register({ mayAsk }) {
       const { config, device, dialogs } = services
       // The shell would end the app: it knows no sender.
       if (device.info.osName === 'android' && !config.appId) throw new Error('This app was built without push messages.')
-      const { PushNotifications: plugin } = await loadPlugin()
-      let { receive } = await plugin.checkPermissions()
+      let { receive } = await PushNotifications.checkPermissions()
       // Whoever has refused is in another state, and is left alone.
       if (receive === 'prompt' && mayAsk) {
         await dialogs.showAlert({ title: 'Messages', message: purpose })
-        receive = (await plugin.requestPermissions()).receive
+        receive = (await PushNotifications.requestPermissions()).receive
       }
       if (receive !== 'granted') throw new Error('This phone shows no messages of Brixholm.')
       return requestId()
     },
     async follow(onMessage) {
-      const { PushNotifications: plugin } = await loadPlugin()
-      await plugin.addListener('pushNotificationReceived', (message) => onMessage(pushMessage(message, true)))
-      await plugin.addListener('pushNotificationActionPerformed', ({ notification }) => {
+      await PushNotifications.addListener('pushNotificationReceived', (message) => onMessage(pushMessage(message, true)))
+      await PushNotifications.addListener('pushNotificationActionPerformed', ({ notification }) => {
         if (isTappedNow(services, notification.id)) onMessage(pushMessage(notification, false))
       })
     },
@@ -61,13 +57,12 @@ function isTappedNow({ localStore }: Services, id: string): boolean {
   return true
 }
 
-async function requestId(): Promise<string> {
-  const { PushNotifications: plugin } = await loadPlugin()
+function requestId(): Promise<string> {
   return new Promise((resolve, reject) => {
     const begin = async () => {
-      await plugin.addListener('registration', ({ value }) => (value ? resolve(value) : reject(new Error(noId))))
-      await plugin.addListener('registrationError', ({ error }) => reject(new Error(error)))
-      await plugin.register()
+      await PushNotifications.addListener('registration', ({ value }) => (value ? resolve(value) : reject(new Error(noId))))
+      await PushNotifications.addListener('registrationError', ({ error }) => reject(new Error(error)))
+      await PushNotifications.register()
     }
     begin().catch(reject)
     setTimeout(() => reject(new Error(noId)), patience)

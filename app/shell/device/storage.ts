@@ -1,3 +1,4 @@
+import { Directory, Filesystem } from '@capacitor/filesystem'
 import { writeInPieces } from './write-in-pieces'
 
 /** Files that the app keeps on a phone, in a folder that no other app reads and no backup takes along. */
@@ -14,22 +15,17 @@ export interface Storage {
   remove(name: string): Promise<void>
 }
 
+const directory = Directory.LibraryNoCloud
+/** A file is called so until all of it is written. */
 const unfinished = 'writing-'
 
 export function createStorage(): Storage {
   /** The last write of each file: two of them end in the order in which they began. */
   const writes = new Map<string, Promise<void>>()
+  const tidied = removeUnfinished().catch(() => {})
 
   return {
-    async names(beginning) {
-      const { Filesystem, directory } = await plugin()
-      // Some phones make the folder with its first file.
-      const { files } = await Filesystem.readdir({ path: '', directory }).catch(async (failure) => {
-        if (await isThere('')) throw failure
-        return { files: [] }
-      })
-      return files.map(({ name }) => name).filter((name) => name.startsWith(beginning))
-    },
+    names,
     async read(name) {
       const data = await dataOf(name)
       return typeof data === 'string' ? new Blob([fromBase64(data)]) : data
@@ -39,35 +35,43 @@ export function createStorage(): Storage {
       return typeof data === 'string' ? new TextDecoder().decode(fromBase64(data)) : data?.text()
     },
     write(name, content) {
-      const before = writes.get(name)?.catch(() => {}) ?? Promise.resolve()
+      const before = writes.get(name)?.catch(() => {}) ?? tidied
       const written = before.then(() => writeWhole(name, typeof content === 'string' ? new Blob([content]) : content))
       writes.set(name, written)
       const forget = () => writes.get(name) === written && writes.delete(name)
       written.then(forget, forget)
       return written
     },
-    async remove(name) {
-      const { Filesystem, directory } = await plugin()
-      await Filesystem.deleteFile({ path: name, directory }).catch(async (failure) => {
-        if (await isThere(name)) throw failure
-      })
-    },
+    remove,
   }
 }
 
-const plugin = async () => {
-  const { Directory, Filesystem } = await import('@capacitor/filesystem')
-  return { Filesystem, directory: Directory.LibraryNoCloud }
+async function names(beginning: string): Promise<string[]> {
+  // Some phones make the folder with its first file.
+  const { files } = await Filesystem.readdir({ path: '', directory }).catch(async (failure) => {
+    if (await isThere('')) throw failure
+    return { files: [] }
+  })
+  return files.map(({ name }) => name).filter((name) => name.startsWith(beginning))
+}
+
+async function remove(name: string) {
+  await Filesystem.deleteFile({ path: name, directory }).catch(async (failure) => {
+    if (await isThere(name)) throw failure
+  })
+}
+
+/** The app may have ended in the middle of a write. */
+async function removeUnfinished() {
+  for (const name of await names(unfinished)) await remove(name)
 }
 
 async function dataOf(name: string): Promise<string | Blob | undefined> {
-  const { Filesystem, directory } = await plugin()
   const file = await Filesystem.readFile({ path: name, directory }).catch(() => undefined)
   return file?.data
 }
 
 async function writeWhole(name: string, content: Blob) {
-  const { Filesystem, directory } = await plugin()
   const path = unfinished + name
   try {
     await writeInPieces({ path, directory }, content)
@@ -79,8 +83,7 @@ async function writeWhole(name: string, content: Blob) {
   }
 }
 
-async function isThere(name: string): Promise<boolean> {
-  const { Filesystem, directory } = await plugin()
+function isThere(name: string): Promise<boolean> {
   return Filesystem.stat({ path: name, directory }).then(
     () => true,
     () => false,

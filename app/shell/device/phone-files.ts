@@ -1,0 +1,32 @@
+import { FileViewer } from '@capacitor/file-viewer'
+import { Directory, Filesystem } from '@capacitor/filesystem'
+import type { Services } from 'app/services'
+import type { DeviceFiles } from './files'
+import { writeInPieces } from './write-in-pieces'
+
+/** A phone shows the file in the program that it has for this kind. Until then it lies where the phone tidies up by itself. */
+export function createPhoneFiles({ http }: Pick<Services, 'http'>): DeviceFiles {
+  return {
+    async open(content, name) {
+      const file = typeof content === 'string' ? await http.getFile(content, { timeout: downloadTimeout }) : content
+      const place = { path: fileName(name, file.type), directory: Directory.Cache }
+      await writeInPieces(place, file)
+      const { uri } = await Filesystem.getUri(place)
+      await FileViewer.openDocumentFromLocalPath({ path: uri })
+    },
+  }
+}
+
+/** A long report on a slow line. */
+const downloadTimeout = 300_000
+
+/** Phones choose the program by the name's ending. Other signs would be written differently in a path and in an address. */
+function fileName(name: string, type: string): string {
+  const plain = name.replace(/[^\w.-]+/g, '_')
+  return /\.\w{2,5}$/.test(plain) ? plain : `${plain}.${endings[type] ?? type.split('/')[1]}`
+}
+
+const endings: Record<string, string> = {
+  'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet': 'xlsx',
+  'application/octet-stream': 'bin',
+}
