@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chooseAction, create, field, openFolder, pick, press } from './folders'
+import { chooseAction, create, field, openFolder, pick } from './folders'
 import { expectHome, makeFirm, onTop, readMessage, signIn, tile } from './people'
 import { expect, startSystem, test } from './system'
 
@@ -103,6 +103,5 @@ test('after a while on the first screen every page opens without the network', a
   await tile(page, 'Leaves').click()
   await expect(onTop(page).getByText('No network connection')).toBeVisible()
   await page.context().setOffline(false)
-  await press(page, 'Try again')
   await expect(onTop(page)).toContainText('There are no Leaves yet.')
 })
