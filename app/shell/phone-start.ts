@@ -9,7 +9,6 @@ import { getAppDownloadUrl, isAppUpdateNeededFromAppStore, UpdateNeeded } from '
 import { createPhoneAbilities } from './device/phone'
 import { followPushMessages } from './push-messages'
 
-export { deleteRowsetCache } from 'app/data/offline/rowset-cache'
 export { processPendingNotifications } from './push-messages'
 
 /** Before anything else asks what the device can do. */

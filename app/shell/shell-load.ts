@@ -14,6 +14,8 @@ export interface ShellLoad {
   openLink(url: string): void
   /** Signs in with a session row of the server and opens the first page. Rejects with "createSession failed" and the cause. */
   loadVyxShell(row?: SessionRow): Promise<void>
+  /** Takes the lists of whoever leaves from his phone. The app has to start anew afterwards. */
+  forgetLists(): Promise<void>
   /** Starts the app again after the user's business has changed. */
   reloadVyxShell(): Promise<void>
   /**
@@ -48,6 +50,7 @@ export function createShellLoad(services: Services): ShellLoad {
       if (hasStarted) events.broadcast('vyxDeepLinkReceived', {})
     },
     loadVyxShell,
+    forgetLists,
     async reloadVyxShell() {
       await session.verifySession().then(session.createSession, () => {})
       await forgetLists()

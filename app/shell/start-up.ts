@@ -40,7 +40,7 @@ function followSession(services: Services) {
   const { device, events, localStore, session, vyxPendingtxnsService } = services
   events.on('sessionEnded', async () => {
     // Who has left the firm does not sign out: its lists leave his phone all the same.
-    await Promise.allSettled([vyxPendingtxnsService.settled(), onPhones('deleteRowsetCache')(services)])
+    await Promise.allSettled([vyxPendingtxnsService.settled(), services.shellLoad.forgetLists()])
     restart('Your session has ended. Please sign in again.')
   })
   addEventListener('storage', () => {

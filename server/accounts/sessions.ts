@@ -30,6 +30,9 @@ const lifetime = 30 * days
 
 export const isAdmin = ({ groups }: Session) => groups.includes('admin')
 
+/** Whoever may see where all people are and were. */
+export const seesTeam = ({ groups }: Session) => groups.includes('admin') || groups.includes('sales-manager')
+
 /** An administrator of the business that operates the platform. */
 export const isOperator = ({ homeBusinessId }: Config, session: Session) => isAdmin(session) && session.businessId === homeBusinessId
 

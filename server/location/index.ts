@@ -1,7 +1,7 @@
 /** Where the firm's people work, who is on duty there, and where everybody is. */
 export { type Duty, dutiesOn } from './duties'
 export { keepFixes } from './fixes'
-export { createLiveTeam, seesTeam } from './live-team'
+export { createLiveTeam } from './live-team'
 export { areaAround, areaOf, createPlaceSearch } from './places'
 export { distancesOf, type RouteEntry, routesOf } from './route-reports'
 export { type ClientLocation, sitesOf } from './sites'

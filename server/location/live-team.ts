@@ -5,7 +5,7 @@
 import { type DateRange, oneDayInMS } from 'core/utils/vyx-utility/date-values'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { partnerEnvOf } from 'server/accounts/environment'
-import { businessOf, type Session } from 'server/accounts/sessions'
+import { businessOf, type Session, seesTeam } from 'server/accounts/sessions'
 import { Refusal } from 'server/refusal'
 import { entryOf, folderKey, profileKey } from 'server/settings/tree'
 import type { System } from 'server/system'
@@ -77,8 +77,6 @@ interface StoredFix extends Omit<LastFix, 'networkAvailability'> {
 const keptFor = 30_000
 const oneWeek = 7 * oneDayInMS
 
-/** Whoever may see where all people are. */
-export const seesTeam = ({ groups }: Session) => groups.includes('admin') || groups.includes('sales-manager')
 const isBuyer = ({ env }: Session) => env.role.includes('buyer')
 
 function refuseOthers(session: Session) {

@@ -3,7 +3,7 @@ import type { RecordOf } from 'core/brxl/records'
 import { formatBusinessDate } from 'core/utils/vyx-template'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
-import { businessOf, type Session } from 'server/accounts/sessions'
+import { businessOf, type Session, seesTeam } from 'server/accounts/sessions'
 import { idIn } from 'server/body'
 import { startOfDay } from 'server/records/dates'
 import { Refusal } from 'server/refusal'
@@ -20,7 +20,7 @@ type Member = Pick<RecordOf<'employees'>, 'id' | 'name' | 'attributes'>
 type Visit = RecordOf<'SVR'>
 
 export async function readSiteVisits(system: System, session: Session, { date, teamIds }: Record<string, unknown>): Promise<SiteVisits[]> {
-  if (!session.groups.some((group) => ['admin', 'sales-manager'].includes(group))) throw new Refusal(403, 'You may not see site visits.')
+  if (!seesTeam(session)) throw new Refusal(403, 'You may not see site visits.')
   const day = startOfDay(date || new Date(), session.timezone)
   if (!day) throw new Refusal(422, 'Please choose a day.')
   const chosen = await employeeIds(system, session, [teamIds ?? []].flat())

@@ -1,9 +1,9 @@
 /** Who proved on a day that he was at work. Everybody but the office sees his own proofs only. */
 import type { RecordOf } from 'core/brxl/records'
 import { formatBusinessDate } from 'core/utils/vyx-template'
+import { seesTeam } from 'server/accounts/sessions'
 import { rule } from 'server/txns/firm'
 import type { ReportSource } from '.'
-import { seesEverybody } from './who-sees'
 
 interface Answer {
   header: { id: string; label: string }[]
@@ -22,7 +22,7 @@ const ofGuard = { timestamp: 'Time', status: 'Status' }
 
 export const attendanceVerifications: ReportSource<Answer> = {
   async read(firm, session, { start, end }) {
-    const isOffice = seesEverybody(session)
+    const isOffice = seesTeam(session)
     const own = isOffice ? '' : ` and ${rule`employeeId[0].id == ${session.env.employeeId ?? 0}`}`
     const found = await firm.find('AV', rule`txnDate >= date(${start.slice(0, 10)})` + own)
     const proofs = found.filter((row) => timeOf(row) >= start && timeOf(row) < end)

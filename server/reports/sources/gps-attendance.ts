@@ -1,6 +1,7 @@
 /** Who worked at each site on a day, shift by shift, and what proves it. A guard finds himself only. */
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { grouped } from 'core/utils/vyx-utility/grouped'
+import { seesTeam } from 'server/accounts/sessions'
 import type { Cell } from 'server/documents'
 import { type AllocationDuty, dutiesOf, readDeployment } from 'server/payroll'
 import { Refusal } from 'server/refusal'
@@ -8,7 +9,6 @@ import { type Firm, rule } from 'server/txns/firm'
 import type { Day, ReportSource } from '.'
 import { textOf, timeOf } from './attendance-verifications'
 import { type Stay, staysAtSites } from './stays'
-import { seesEverybody } from './who-sees'
 
 interface CustomerBlock {
   customerName: string
@@ -58,7 +58,7 @@ interface Shift {
 
 export const gpsAttendance: ReportSource<CustomerBlock[]> = {
   async read(firm, session, day) {
-    const isOffice = seesEverybody(session)
+    const isOffice = seesTeam(session)
     if (!isOffice && !session.groups.includes('guards')) throw new Refusal(403, 'You may not see GPS Attendance.')
     return blocksOf(firm, day, await shiftsOn(firm, day, isOffice ? undefined : [session.env.employeeId ?? 0]))
   },

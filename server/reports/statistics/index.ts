@@ -1,7 +1,7 @@
 /** Charts: what people did, in parts of time. */
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
-import { businessOf, type Session } from 'server/accounts/sessions'
+import { businessOf, type Session, seesTeam } from 'server/accounts/sessions'
 import { idIn, recordIn } from 'server/body'
 import { toInstant } from 'server/records/dates'
 import { openFolder } from 'server/records/folder'
@@ -55,9 +55,7 @@ export async function travelChart(
   body: unknown,
   { tracks, asker }: { tracks: Tracks; asker: AbortSignal },
 ): Promise<Chart | MapAnswer> {
-  if (!['admin', 'sales-manager'].some((group) => session.env.groups?.includes(group))) {
-    throw new Refusal(403, 'You may not see where people are.')
-  }
+  if (!seesTeam(session)) throw new Refusal(403, 'You may not see where people are.')
   const { report, chart } = settingsIn(body)
   const measure = travelMeasures.find((each) => each === vyxUtility.getObjectValueByKey(report, 'aggBy.route'))
   if (!measure) throw new Refusal(422, 'Invalid report configuration. Hint: aggregate operator missing')
