@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { PGlite, type PGliteOptions } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
 import { reasonOf, refuseWhenFull } from './data-folder'
-import { type Engine, numberParsers } from './engine'
+import { type Engine, logWarning, numberParsers } from './engine'
 import { lockFolder } from './folder-lock'
 import { keepHouse } from './housekeeping'
 
@@ -38,7 +38,7 @@ export async function openEmbedded({ folder, copyOf }: EmbeddedOptions): Promise
           work({
             query: queryOn(transaction),
             async script(sql) {
-              await transaction.exec(sql)
+              await transaction.exec(sql, { onNotice: logWarning })
             },
           }),
         )

@@ -13,6 +13,11 @@ export interface Engine {
   close(): Promise<void>
 }
 
+/** Tells whoever runs the server what a script warns of. */
+export function logWarning({ severity, message }: { severity?: string; message?: string }) {
+  if (severity === 'WARNING') console.warn(message)
+}
+
 const typeIds = { bigint: 20, numeric: 1700 }
 
 /** How both engines read the types that JavaScript would otherwise get as text. */

@@ -1,5 +1,5 @@
 import pg from 'pg'
-import { type Engine, numberParsers, type Session } from './engine'
+import { type Engine, logWarning, numberParsers, type Session } from './engine'
 
 /** A PostgreSQL server, or a cluster that speaks its protocol. */
 export async function openPostgres(url: string): Promise<Engine> {
@@ -43,7 +43,8 @@ function sessionOf(client: pg.PoolClient): Session {
   return {
     query: (sql, values = []) => query(client, sql, values),
     async script(sql) {
-      await client.query(sql)
+      client.on('notice', logWarning)
+      await client.query(sql).finally(() => client.off('notice', logWarning))
     },
   }
 }

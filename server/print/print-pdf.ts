@@ -4,6 +4,7 @@ import { businessOf, type Session } from 'server/accounts/sessions'
 import { pdfOf } from 'server/documents'
 import type { StoredFile } from 'server/files'
 import { mediaPicture } from 'server/media'
+import { foreignFiles } from 'server/records/file-fields'
 import type { Folder } from 'server/records/folder'
 import { Refusal } from 'server/refusal'
 import { entryOf, profileKey } from 'server/settings/tree'
@@ -21,9 +22,16 @@ export async function printPdf(system: System, session: Session, request: PdfReq
   const { folder, perPage, name } = request
   const records = await printedRecords(system, session, request)
   const texts = await renderAll(folder, records, frameOf(folder, session))
-  const picture = (id: number) => mediaPicture(system, session, id)
-  const content = await pdfOf(texts, { perPage, footer: true, picture })
+  const content = await pdfOf(texts, { perPage, footer: true, picture: pictureFor(system, session, folder) })
   return system.files.keep(content, { businessId: businessOf(session), name, type: 'application/pdf' })
+}
+
+/** A partner's layout may name any picture, so it gets only those that his firm has. The paper may be on its way to him. */
+function pictureFor(system: System, session: Session, { args, ownerBusinessId }: Folder) {
+  return async (id: number) => {
+    const isForeign = args.shared && (await foreignFiles(system.db, ownerBusinessId, [id])).length > 0
+    return isForeign ? undefined : mediaPicture(system, session, id)
+  }
 }
 
 function frameOf({ row, args, ownerBusinessId }: Folder, { env }: Session): PrintFrame {

@@ -58,10 +58,40 @@ export interface NamedFile {
   type: string
 }
 
-export async function namedFiles(db: Db, ids: number[]): Promise<NamedFile[]> {
+/** Those that the business has. Its records may hold any number. */
+export async function namedFiles(db: Db, businessId: number, ids: number[]): Promise<NamedFile[]> {
   if (!ids.length) return []
-  return db.rows<NamedFile>('select media_id as id, name, type from applications.files where media_id = any($1::bigint[])', [ids])
+  return db.rows<NamedFile>(
+    `select media_id as id, name, type from applications.files as file where media_id = any($2::bigint[]) and ${isHeld}`,
+    [businessId, ids],
+  )
 }
+
+/** A file that somebody brings from another business. */
+export interface ForeignFile {
+  id: number
+  /** None for a number that no file has yet. */
+  uploadedBy: number | null
+  /** Some record names it. */
+  isUsed: boolean
+}
+
+/** Those of the numbers that are no files of the business. */
+export async function foreignFiles(db: Db, businessId: number, ids: number[]): Promise<ForeignFile[]> {
+  if (!ids.length) return []
+  return db.rows<ForeignFile>(
+    `select named.id, file.uploaded_by as "uploadedBy", ${isUsed} as "isUsed"
+     from unnest($2::bigint[]) as named (id) left join applications.files as file on file.media_id = named.id
+     where (${isHeld}) is not true`,
+    [businessId, ids],
+  )
+}
+
+const isUsed = 'exists (select from applications.media_uses as known where known.media_id = file.media_id)'
+
+/** Uploaded in the business $1, or named by a record of it. */
+const isHeld = `(file.business_id = $1
+  or exists (select from applications.media_uses as known where known.media_id = file.media_id and known.owner_business_id = $1))`
 
 /** The files of a record, at the places where it holds their ids. Picked records tell their names themselves. */
 export function filePreview(fields: FileField[], values: Values, files: ReadonlyMap<number, NamedFile>): Values | undefined {
@@ -77,11 +107,22 @@ export function filePreview(fields: FileField[], values: Values, files: Readonly
   return previews.length ? { attributes: { customFields: Object.fromEntries(previews) } } : undefined
 }
 
-/** Notes which files these records name from now on, so that the others can go, and that it is known who may open them. */
+/**
+ * Notes which files these records name from now on, so that the others can go, and that it is known who may open them. A file of
+ * another business is noted only when it comes out of a folder that is shared with this one, or from a partner for such a folder.
+ */
 export async function storeFileUses(db: Db, businessId: number, folder: FolderPlan, fields: FileField[], rows: RecordRow[]) {
   const uses = rows.flatMap((row) => [...new Set(filesOf(folder, fields, row))].map((media) => ({ record: String(row.id), media })))
   await db.rows(
-    `with stated as (select record, media from jsonb_to_recordset($3::jsonb) as use (record text, media bigint)),
+    `with stated as (
+       select record, media from jsonb_to_recordset($3::jsonb) as use (record text, media bigint)
+       join applications.files as file on file.media_id = media
+       where ${isHeld}
+         or exists (
+           select from applications.media_uses as known join applications.sharing on owner_id = known.owner_business_id
+           where known.media_id = file.media_id and partner_id = $1)
+         or not ${isUsed} and exists (select from applications.sharing where owner_id = $1 and partner_id = file.business_id)
+     ),
      gone as (
        delete from applications.media_uses
        where owner_business_id = $1 and doctype_id = $2 and record_id = any($4::text[]) and (record_id, media_id) not in (select record, media from stated)

@@ -65,7 +65,7 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
       if (folder.table.ofContacts) await notePolicies(connection.db, followed)
       const fields = fileFields(doctypes, args, folder)
       const uploaded = followed.flatMap(({ attributes }) => filesIn(fields, attributes.customFields)).filter((id) => !files.has(id))
-      for (const file of await namedFiles(connection.db, uploaded)) files.set(file.id, file)
+      for (const file of await namedFiles(connection.db, Number(args.businessId), uploaded)) files.set(file.id, file)
     },
     whole: (folder, row) => build(folder, row, 0),
     async missing(folderId, ids) {

@@ -13,6 +13,7 @@ import type { Attributes, RecordRow } from 'server/records/tables'
 import { isEmpty, labelOf, pickedFolder } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 import { computeFields, formFields, judgeFields, runActions, subjectOf, wholeRecord, withDefaults } from './computing'
+import { refuseFilesOfOthers } from './files-of-others'
 import { type Changes, mergeChanges, readChanges } from './input'
 import { findPartners } from './partner-businesses'
 import { guardPeople } from './people-guard'
@@ -176,6 +177,7 @@ function picksOf(field: FieldDef, value: unknown): [picker: FieldDef, ids: (numb
 async function keep(txn: RecordRun, rows: RecordRow[]): Promise<StoredRecord[]> {
   const { store, folder } = txn
   const lastModified = new Date().toISOString()
+  await refuseFilesOfOthers(txn, rowsOf(txn), rows)
   const guarded = await guardPeople(txn, rowsOf(txn), rows)
   const kept = (await findPartners(txn, rowsOf(txn), guarded)).map((row) => ({ ...row, lastModified }))
   for (const row of kept) store.put(folder, row)
