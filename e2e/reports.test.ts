@@ -169,6 +169,15 @@ test('a folder stands as a table with groups and sums, page by page, and as a fi
   await press(page, 'Filter')
   await expect(onTop(page).getByText('1 to 5 of 12 records')).toBeVisible()
   await expect(onTop(page).getByRole('row', { name: 'For <img src=x onerror=alert(1)> :' })).toBeVisible()
+  // Names stay in sight when there is no room for the figures beside them.
+  const size = page.viewportSize()!
+  await page.setViewportSize({ ...size, width: 280 })
+  const name = onTop(page).getByRole('cell', { name: '<img src=x onerror=alert(1)>', exact: true }).first()
+  const figures = onTop(page).getByRole('region', { name: 'Invoices' })
+  await expect.poll(() => figures.evaluate((frame) => frame.scrollWidth > frame.clientWidth)).toBe(true)
+  await figures.evaluate((frame) => frame.scrollTo({ left: frame.scrollWidth }))
+  expect((await name.boundingBox())!.x).toBeGreaterThanOrEqual(0)
+  await page.setViewportSize(size)
   await press(page, '3')
   await expect(onTop(page).getByText('11 to 12 of 12 records')).toBeVisible()
   await expect(onTop(page).locator('tfoot')).toContainText('1200.00')

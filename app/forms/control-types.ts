@@ -1,6 +1,5 @@
-import type { Component } from 'vue'
-import 'app/shell/controls.css'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
+import type { Component } from 'vue'
 import { isSheet, sheetFields, typeOf } from './field-list'
 import LockedValue from './locked-value.vue'
 

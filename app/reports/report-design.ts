@@ -108,6 +108,17 @@ export function findType(doctypes: BusinessDoctypes, aliases: AliasTable, dataSo
   return doctypes.parseExprToSql(path, { doctypeId: dataSource, aliases: copy })[0]?.type as ReportColumn['type']
 }
 
+/** Columns that were written without a type get that of their values: it says how they can be added up. */
+export function typeColumns(doctypes: BusinessDoctypes, aliases: AliasTable, { dataSource, projections }: ListReportConfig) {
+  for (const column of projections?.cols ?? []) {
+    try {
+      column.type ??= findType(doctypes, aliases, dataSource!, column.expr ?? '')
+    } catch {
+      // A column of a field that is gone can still be removed.
+    }
+  }
+}
+
 export function newColumn({ id, format }: FieldEntry, header: string, type: ReportColumn['type']): ReportColumn {
   return { expr: id, header, show: true, type, agg: false, op: null, format: type === 'date' ? 'dd-MM-yyyy' : format }
 }

@@ -2,17 +2,29 @@
 import { isSheet, sheetFields } from 'app/forms/field-list'
 import type { FormFolder } from 'app/forms/record-form'
 import { toggle } from 'core/brxl/components/resources/field-builders'
+import { storedKeys } from 'core/brxl/components/resources/field-storing'
 import type { DataSourceDef, FieldDef } from 'core/lib/vyx-doctypes'
 import { type Values, withChangedForm } from './changed-form'
 
-export function fieldForm(resources: FormFolder): FormFolder {
+/** A list keeps its columns whole, a folder only some options of its fields. */
+export function fieldForm(resources: FormFolder, isColumn = false): FormFolder {
   const sources = resources.doctypes.getBsettings<DataSourceDef>('resources', 'datasource')
   /** What can be shown or overridden of a picked record follows the data source at once, not only once the field is stored. */
   const withSource = (values: Values): Values => {
     const chosen = values.datasource?.value ?? values.datasource
     return Object.hasOwn(sources, chosen ?? '') ? { ...values, source: sources[chosen] } : values
   }
-  return withChangedForm(resources, shown, withSource)
+  const change = (field: FieldDef, { type }: Values) =>
+    shown(isColumn || isKept(field, type?.value ?? type) ? field : { ...field, readonly: true })
+  return withChangedForm(resources, change, withSource)
+}
+
+const kindsOfPicker = ['select', 'categories', 'docpicker']
+
+/** The form asks for a few options that are not stored: nobody shall type into them. */
+function isKept(field: FieldDef, type?: string): boolean {
+  const [key = ''] = (field.path ?? '').split(/[.[]/)
+  return isSheet(field) || (type === 'picker' ? kindsOfPicker : [type]).some((kind) => storedKeys(kind).includes(key))
 }
 
 const changes: Record<string, (field: FieldDef) => FieldDef | FieldDef[]> = {

@@ -1,5 +1,6 @@
 import type { DataSourceDef, FieldDef, TxnDef } from 'core/lib/vyx-doctypes'
 import { describe, expect, it } from 'vitest'
+import { resourceInstances, storedKeys } from '../../components/resources/field-storing'
 import { ask, ids, settings } from '../../testing/business'
 
 const bsettings = settings({
@@ -39,6 +40,23 @@ describe('the form of a field', () => {
     const types = values(control(form({}), 'type'))
     expect(types).toHaveLength(13)
     for (const type of types) expect(control(form({ type }), 'visibleExpr'), type).toBeDefined()
+  })
+
+  it('asks for three options that are not kept, and for no others', () => {
+    const dropped = Object.keys(resourceInstances).flatMap((type) =>
+      controls(form({ type }, 'instanceEdit'))
+        .map(({ path = '' }) => path.split('.')[0]!)
+        // It becomes the type.
+        .filter((key) => key !== 'pickertype' && !storedKeys(type).includes(key))
+        .map((key) => `${type}: ${key}`),
+    )
+    expect(dropped.sort()).toEqual([
+      'media: allowMultiple',
+      'media: datasource',
+      'tel: placeholder',
+      'text: placeholder',
+      'textarea: placeholder',
+    ])
   })
 
   it('fixes name and type of a stored field', () => {
