@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { chooseAction, configure, create, field, lines, openFolder, pick, press, rows, settingsOf, typeDate, type Values } from './folders'
 import { makeFirm, onTop, readMessage } from './people'
 import { expect, test } from './system'
@@ -101,7 +102,7 @@ test('an order begins with picked products, and its lines follow every change', 
   for (const [name, price] of Object.entries({ Torch: 450, Whistle: 40, Uniform: 1200 })) await create(ask, 'products', name, { price })
   const stored = async () => {
     const [order] = (await ask('/txn/list', { filters: { doctypeId: 'siteorders' } })).result
-    const { orderItems = [], orderAmount } = order.attributes.customFields
+    const { orderItems = [], orderAmount } = valuesOf<any>(order)
     return [orderItems.map((line: any) => `${line.productQty} ${line.productId[0].name}`), orderAmount]
   }
 

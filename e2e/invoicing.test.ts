@@ -1,3 +1,5 @@
+import type { RecordOf } from 'core/brxl/records'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { chooseAction, create, field, lines, openFolder, press, rows, type Values } from './folders'
 import { type Ask, makeFirm, onTop, tile } from './people'
 import { expect, test } from './system'
@@ -92,9 +94,9 @@ test('a month is paid and billed to the last paisa', async ({ page, system }) =>
   await press(page, 'Ok')
   await expect(result).toContainText('1 created')
   const { result: invoices } = await firm.ask('/txn/list', { filters: { doctypeId: 'invoices' } })
-  const billed = invoices.map(({ attributes: { customFields } }: any) => [
-    customFields.month.id,
-    customFields.invoiceItems[0].attendanceDays,
+  const billed = invoices.map((invoice: RecordOf<'invoices'>) => [
+    idOf(valuesOf(invoice).month),
+    valuesOf(invoice).invoiceItems?.[0]?.attendanceDays,
   ])
   expect(billed.sort()).toEqual([
     ['08', 23],

@@ -1,3 +1,4 @@
+import { linesOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { readSheet } from 'read-excel-file/node'
 import { chooseAction, create, field, openFolder, pick, press, rows, type Values } from './folders'
 import { type Ask, makeFirm, onTop, readMessage, tile } from './people'
@@ -38,9 +39,14 @@ async function makeGuards(ask: Ask, names: string[]) {
 /** Gives the shift the times that it was entered without. */
 async function mendShift(ask: Ask) {
   const { result } = await ask('/txn/list', { filters: { doctypeId: 'partners', name: 'Harbour' } })
-  const [{ id, attributes }] = result
-  const shiftItems = attributes.customFields.shiftItems.map((shift: Values) => ({ ...shift, inTime: '0360', outTime: '0840' }))
-  await ask('/txn/apply', { txnId: 'edit', id, doctypeId: 'partners', userInput: { attributes: { customFields: { shiftItems } } } })
+  const [partner] = result
+  const shiftItems = linesOf(valuesOf(partner).shiftItems).map((shift) => ({ ...shift, inTime: '0360', outTime: '0840' }))
+  await ask('/txn/apply', {
+    txnId: 'edit',
+    id: partner.id,
+    doctypeId: 'partners',
+    userInput: { attributes: { customFields: { shiftItems } } },
+  })
 }
 
 test('a month is paid in one go, and who could not be paid is named and paid later', async ({ page, system }) => {

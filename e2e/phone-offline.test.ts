@@ -1,4 +1,5 @@
 import type { Page, Route } from '@playwright/test'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { acceptFolder, chooseAction, configure, create, field, makePartners, picture, press, signOut, type Values } from './folders'
 import { type Ask, type Firm, makeFirm, onTop, readMessage, signIn, tile } from './people'
 import { expect, filesOf, test as onPhone, type Phone, pressBack, takePhone } from './phone-shell'
@@ -98,7 +99,7 @@ test('a visit that is written in flight mode waits, also after a restart, and is
   await phone.flightMode(false)
   await expect(onTop(page).getByText('Nothing waits on this phone.')).toBeVisible()
   const [visit] = (await inOffice(firm.ask)) as any[]
-  expect(visit.attributes.customFields.photos).toHaveLength(2)
+  expect(valuesOf(visit).photos).toHaveLength(2)
   expect(Math.abs(Date.parse(visit.txnDate) - written)).toBeLessThan(30_000)
   expect(await filesOf(page)).toEqual([])
 })

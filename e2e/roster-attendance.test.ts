@@ -1,4 +1,6 @@
 import type { Page } from '@playwright/test'
+import type { RecordOf } from 'core/brxl/records'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type Ask, onTop, readMessage } from './people'
 import { cell, makeRoster, openRoster, run, showMonth } from './rosters'
 import { expect, test } from './system'
@@ -20,10 +22,10 @@ async function enter(page: Page, label: string, text: string) {
 
 async function stored(ask: Ask) {
   const { result } = await ask('/txn/list', { filters: { doctypeId: 'attendance' }, controlParams: { limit: 100, offset: 0 } })
-  const values = result.map(({ txnDate, attributes: { customFields } }: { txnDate: string; attributes: { customFields: any } }) => {
-    const { attendanceType, inTime, outTime } = customFields
-    const date = new Date(Date.parse(txnDate) + 5.5 * 3_600_000).getUTCDate()
-    return [date, attendanceType?.id, inTime?.id, outTime?.id].filter((part) => part !== undefined).join(' ')
+  const values = result.map((row: RecordOf<'attendance'>) => {
+    const { attendanceType, inTime, outTime } = valuesOf(row)
+    const date = new Date(Date.parse(row.txnDate!) + 5.5 * 3_600_000).getUTCDate()
+    return [date, ...[attendanceType, inTime, outTime].map((choice) => idOf(choice))].filter((part) => part !== undefined).join(' ')
   })
   return values.sort((one: string, other: string) => Number.parseInt(one, 10) - Number.parseInt(other, 10))
 }

@@ -1,4 +1,6 @@
 import type { Page } from '@playwright/test'
+import type { RecordOf } from 'core/brxl/records'
+import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { Values } from './folders'
 import { type Ask, onTop, readMessage } from './people'
 import { cell, makeRoster, openRoster, run, showMonth } from './rosters'
@@ -19,10 +21,10 @@ async function daysOf(page: Page, row: number, from: number, to: number) {
 async function storedPeriods(ask: Ask): Promise<Record<string, Values[]>> {
   const { result } = await ask('/txn/list', { filters: { doctypeId: 'allocation' } })
   return Object.fromEntries(
-    result.map(({ attributes: { customFields } }: { attributes: { customFields: any } }) => [
-      customFields.employeeId[0].attributes.customFields.employeeName,
-      (customFields.allocationPeriod ?? []).map(({ min, max, shiftCode, inTime }: Values) =>
-        [dayOf(min), dayOf(max), shiftCode, (inTime as Values | null)?.id].filter((part) => part !== undefined).join(' '),
+    result.map((row: RecordOf<'allocation'>) => [
+      valuesOf(firstPicked(valuesOf(row).employeeId)).employeeName,
+      (valuesOf(row).allocationPeriod ?? []).map(({ min, max, shiftCode, inTime }) =>
+        [dayOf(min), dayOf(max), shiftCode, idOf(inTime)].filter((part) => part !== undefined).join(' '),
       ),
     ]),
   )

@@ -1,4 +1,6 @@
 import type { Page } from '@playwright/test'
+import type { RecordOf } from 'core/brxl/records'
+import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { chooseAction, configure, create, openFolder, settingsOf, type Values } from './folders'
 import { type Ask, makeFirm, onTop, readMessage, signIn, tile } from './people'
 import { expect, test } from './system'
@@ -33,13 +35,9 @@ async function openSheet(page: Page, system: Parameters<typeof makeFirm>[0], pen
 
 async function stored(ask: Ask) {
   const { result } = await ask('/txn/list', { filters: { doctypeId: 'deductions' } })
-  return result.map(({ attributes: { customFields } }: { attributes: { customFields: Values } }) => {
-    const { employeeId, month, penalty } = customFields as {
-      employeeId: { attributes: { customFields: Values } }[]
-      month: Values
-      penalty?: number
-    }
-    return [employeeId[0]?.attributes.customFields.employeeName, month.label, penalty]
+  return result.map((row: RecordOf<'deductions'>) => {
+    const { employeeId, month, penalty } = valuesOf(row)
+    return [valuesOf(firstPicked(employeeId)).employeeName, month?.label, penalty]
   })
 }
 

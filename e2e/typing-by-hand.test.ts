@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { chooseAction, configure, create, field, openFolder, pick, press, rows, typeDate } from './folders'
 import { makeFirm, onTop, readMessage, tile } from './people'
 import { expect, test } from './system'
@@ -33,8 +34,8 @@ test('dates are stored as they are typed, and found again', async ({ page, syste
   await typeDate(box(page, 'period', 'max'), '2028-03-01')
   await press(page, 'Save')
   await expect(rows(page)).toHaveCount(2)
-  const [{ attributes }] = (await ask('/txn/list', { filters: { doctypeId: 'holidays' } })).result
-  expect(attributes.customFields).toMatchObject({
+  const [holiday] = (await ask('/txn/list', { filters: { doctypeId: 'holidays' } })).result
+  expect(valuesOf(holiday)).toMatchObject({
     birthDate: '1987-11-08T18:30:00.000Z',
     period: { min: '2028-02-27T18:30:00.000Z', max: '2028-02-29T18:30:00.000Z' },
   })
@@ -99,7 +100,7 @@ test('a step asks for what other forms lock and hide, for one record and for thr
   }
   const stored = async () =>
     (await ask('/txn/list', { filters: { doctypeId: 'holidays' } })).result.map(
-      ({ name, txnDate, attributes }: any) => `${name} ${txnDate.slice(0, 10)} ${attributes.customFields.reason ?? '-'}`,
+      (holiday: any) => `${holiday.name} ${holiday.txnDate.slice(0, 10)} ${valuesOf(holiday).reason ?? '-'}`,
     )
 
   await openFolder(page, firm, 'Business', 'Business Holidays')
@@ -255,5 +256,5 @@ test('a stock issue shows the belt number of whoever gets the goods', async ({ p
   await press(page, 'Save')
   await expect(rows(page)).toContainText('Asha')
   const [issue] = (await ask('/txn/list', { filters: { doctypeId: 'inventoryAdjustments' } })).result
-  expect(issue.attributes.customFields.beltNoPicker).toMatchObject([{ name: 'Asha' }])
+  expect(valuesOf(issue).beltNoPicker).toMatchObject([{ name: 'Asha' }])
 })

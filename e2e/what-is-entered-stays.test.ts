@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { chooseAction, configure, create, field, lines, openFolder, press, rows, settingsOf, typeDate } from './folders'
 import { type Ask, makeFirm, onTop, readMessage, tile } from './people'
 import { expect, test } from './system'
@@ -32,8 +33,8 @@ test('a half-typed date is refused with its name, and stored as soon as it is wh
   await expect(field(page, 'leavePeriod')).toContainText('Fri, 8 Jan 2027 – Sat, 9 Jan 2027')
   await press(page, 'Save')
   await expect(rows(page)).toHaveCount(1)
-  const [{ attributes }] = await stored(firm.ask, 'leaves')
-  expect(attributes.customFields.leavePeriod).toEqual({ min: '2027-01-08T03:30:00.000Z', max: '2027-01-09T12:30:00.000Z' })
+  const [leave] = await stored(firm.ask, 'leaves')
+  expect(valuesOf(leave).leavePeriod).toEqual({ min: '2027-01-08T03:30:00.000Z', max: '2027-01-09T12:30:00.000Z' })
 })
 
 test('whoever leaves a form is asked, by whichever way', async ({ page, system, isMobile }) => {

@@ -1,3 +1,4 @@
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { acceptFolder, chooseAction, create, field, lines, makePartners, openFolder, press, rows, typeDate, type Values } from './folders'
 import { makeFirm, onTop, readMessage, tile } from './people'
 import { expect, test } from './system'
@@ -216,6 +217,6 @@ test('a marker on the map stays when other values are saved', async ({ page, sys
   await press(page, 'Done')
   await press(page, 'Save')
   await expect(rows(page)).toContainText('1 Location')
-  const [{ attributes }] = (await firm.ask('/txn/list', { filters: { doctypeId: 'partners' } })).result
-  expect(attributes.customFields.locationItems).toMatchObject([{ locationCode: 'Gate', city: 'Pune', location: marker }])
+  const [partner] = (await firm.ask('/txn/list', { filters: { doctypeId: 'partners' } })).result
+  expect(valuesOf(partner).locationItems).toMatchObject([{ locationCode: 'Gate', city: 'Pune', location: marker }])
 })

@@ -45,7 +45,7 @@ interface RowsetChange {
   data?: Record<string, unknown>
 }
 
-export interface ListView {
+interface ListView {
   rowsetName: string
   scrollState?: unknown
   counterState?: unknown

@@ -1,4 +1,5 @@
 import { settled, startApp } from 'app/testing/start-app'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { expect, test } from 'vitest'
 import { folderRef } from './folder-ref'
 import { folderService } from './folder-service'
@@ -46,7 +47,7 @@ test('list requests carry conditions only: ids in place of records, and nothing 
   await settled()
   const customFields = { employeeId: [7], leaveStatus: 'created' }
   expect(asked[0]!.body.filters).toEqual({ doctypeId: 'leaves', orderBy: 'name', attributes: { customFields } })
-  expect(values.attributes.customFields.employeeId).toEqual([{ id: 7, name: 'Ravi' }])
+  expect(valuesOf(values).employeeId).toEqual([{ id: 7, name: 'Ravi' }])
 })
 
 test('the own folder is the own folder, whether its business is named or not', async () => {

@@ -59,7 +59,7 @@ export interface Folder {
   sendEmail<Reply>(request: Record<string, unknown>): Promise<Reply>
 }
 
-export interface FolderTxn {
+interface FolderTxn {
   txnId: string
   /** The record, several as a list, null for a new one. */
   id?: unknown
@@ -71,7 +71,7 @@ export interface FolderTxn {
 }
 
 /** What tells one kind of folder from another. Routes and screens come from the core. */
-export interface FolderKind {
+interface FolderKind {
   listRoute: string
   /** Markup of a row where the folder has none of its own, by the address that data sources name. */
   rowTemplate?: string

@@ -1,5 +1,6 @@
 import { createServices } from 'app/services'
 import { answering } from 'app/testing/answering'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { expect, it } from 'vitest'
 import { RequestError } from './http'
 import { filesAt, pendingFile, uploadMedia } from './media-files'
@@ -27,7 +28,7 @@ it('uploads the files of a record and its lines in their order, and each keeps i
     attributes: { customFields: { papers: [7, 1, 2], lines: [{ scan: [3] }], when: new Date(0) } },
   })
   expect(names).toEqual(['image.jpg', 'image.jpg', 'a'])
-  expect(record.attributes.customFields.papers).toBe(papers)
+  expect(valuesOf(record).papers).toBe(papers)
   const plain = { papers: [7] }
   expect(await uploadMedia(services, plain)).toBe(plain)
 })

@@ -2,6 +2,7 @@
 import type { Services } from 'app/services'
 import { isPlainObject, isStructured } from 'core/utils/vyx-utility/members'
 import { getObjectValueByKey } from 'core/utils/vyx-utility/record-paths'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { UploadOptions } from './send-form'
 
 /** A file that is not uploaded yet. */
@@ -110,7 +111,7 @@ export function replaceFiles<Kind>(value: unknown, isFile: IsFile<Kind>, replace
 
 /** The last position among the record's values, as photos carry it. */
 function locationIn(record: object): unknown {
-  const values = Object.values(getObjectValueByKey<object>(record, 'attributes.customFields') ?? {})
+  const values = Object.values(valuesOf(record))
   const isPosition = (value: unknown) =>
     isPlainObject(value) && ['latitude', 'longitude', 'time'].every((key) => (value[key] ?? null) !== null)
   return values.findLast(isPosition) ?? null

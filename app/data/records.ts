@@ -11,7 +11,7 @@ export interface Records {
   applyTransaction(txn: Transaction): Promise<Row[]>
 }
 
-export interface Transaction {
+interface Transaction {
   folder: FolderRef
   txnId: string
   /** The record, or several; absent for a new one. */

@@ -1,6 +1,6 @@
 import { vyxUtility } from 'core/utils/vyx-utility'
 
-/** The present day or moment as ISO text, for new records and for reports. */
+/** The present day or moment as ISO text. Reports use it, and forms that date a record before it is sent will. */
 
 /** Today by the calendar of the device, as it begins on the business clock. */
 export const getCurrentDate = (timezone?: string) => vyxUtility.setDateToBusinessTimezone(new Date(), timezone, true).toISOString()

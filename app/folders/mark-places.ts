@@ -3,6 +3,7 @@ import { findPlace, type MarkedArea } from 'app/data/place-search'
 import type { Services } from 'app/services'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 
 type Values = Record<string, unknown>
 
@@ -17,11 +18,10 @@ export interface SaveInput {
 
 /** Finds the place of an employee's city, unless somebody drew one. */
 export async function markEmployee({ services, record, userInput }: SaveInput): Promise<void> {
-  const path = 'attributes.customFields'
-  const search = dueSearch(valuesAt(record, path), valuesAt(userInput, path), 'locationMarker')
+  const search = dueSearch(valuesOf(record), valuesOf(userInput), 'locationMarker')
   if (!search) return
   const place = await placeOf(services, search)
-  if (place) vyxUtility.setObjectValueByKey(userInput, `${path}.locationMarker`, place)
+  if (place) vyxUtility.setObjectValueByKey(userInput, 'attributes.customFields.locationMarker', place)
 }
 
 /** The same for each site of a customer. Sites in the same city share one search. */
@@ -78,5 +78,4 @@ function plainSites(fields: FieldDef[], path: string, sites: Values[]): Values[]
 
 const hasSearch = (site: { index: number; search?: Search }): site is { index: number; search: Search } => site.search !== undefined
 const keyOf = ({ city, state }: Search) => JSON.stringify([city, state])
-const valuesAt = (record: Values, path: string) => vyxUtility.getObjectValueByKey<Values>(record, path) ?? {}
-const textOf = (value: unknown) => String((typeof value === 'object' ? (value as { id?: unknown } | null)?.id : value) ?? '').trim()
+const textOf = (value: unknown) => String(idOf(value) ?? '').trim()

@@ -6,7 +6,7 @@ import { escapeHtml } from 'core/utils/vyx-template'
 import { answerReaders } from './answer-readers'
 
 /** What a transaction is run on: a record, or several with a list of their ids. */
-export interface TxnTarget {
+interface TxnTarget {
   id?: unknown
   [key: string]: unknown
 }

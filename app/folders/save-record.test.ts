@@ -3,6 +3,7 @@ import { folderService } from 'app/data/folder-service'
 import { RequestError } from 'app/data/http'
 import { startPhone } from 'app/testing/phone'
 import { startApp } from 'app/testing/start-app'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { expect, test, vi } from 'vitest'
 import { type SavedForm, saveRecord } from './save-record'
 
@@ -122,7 +123,7 @@ test.each<[string, Values, Values, boolean]>([
   }
   await saveRecord(folder, form)
   expect(asked.filter(({ route }) => route === '/nominatim/search')).toHaveLength(isSearched ? 1 : 0)
-  expect(Boolean(asked.at(-1)!.body.userInput.attributes.customFields.locationMarker)).toBe(isSearched)
+  expect(Boolean(valuesOf(asked.at(-1)!.body.userInput).locationMarker)).toBe(isSearched)
 })
 
 test('sites in the same city share one search', async () => {
@@ -130,7 +131,7 @@ test('sites in the same city share one search', async () => {
   const sites = [pune, pune, { ...pune, city: 'Mumbai' }, { ...pune, location: drawn }]
   await saveRecord(folder, form('create', record('Mill', { locationItems: sites })))
   expect(asked.filter(({ route }) => route === '/nominatim/search')).toHaveLength(2)
-  const sent = asked.at(-1)!.body.userInput.attributes.customFields.locationItems as Values[]
+  const sent = valuesOf(asked.at(-1)!.body.userInput).locationItems as Values[]
   expect(sent.map(({ location }) => Boolean(location))).toEqual([true, true, true, true])
   expect(sent[3]!.location).toEqual(drawn)
 })

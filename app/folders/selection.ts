@@ -7,8 +7,6 @@ import { transactionsForAll } from './folder-menu'
 /** "several": records are tapped one by one. "all": the records in view were taken together. */
 type SelectionMode = 'several' | 'all'
 
-export type Selection = ReturnType<typeof createSelection>
-
 /** The selected records of one list, and what may be done with all of them. */
 export function createSelection(folder: Folder) {
   const mode = ref<SelectionMode>()

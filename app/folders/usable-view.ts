@@ -1,6 +1,7 @@
 import type { FilterValues } from 'app/data/filter-values'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { deleteObjectByPath, getObjectValueByKey } from 'core/utils/vyx-utility/record-paths'
+import { idOf } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { parse } from 'expressions/parse'
 
@@ -15,8 +16,7 @@ export function dropUnusable(fields: FieldDef[], values: FilterValues) {
 }
 
 /** One number or several, also as picked records. */
-const isNumeric = (value: unknown) =>
-  [value].flat().every((each) => Number.isFinite(Number((each as { id?: unknown } | null)?.id ?? each ?? 0)))
+const isNumeric = (value: unknown) => [value].flat().every((each) => Number.isFinite(Number(idOf(each) ?? 0)))
 
 function isReadable(condition: unknown): boolean {
   try {

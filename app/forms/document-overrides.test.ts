@@ -1,9 +1,9 @@
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { describe, expect, it } from 'vitest'
 import { noteOpenedAt, openDocument, overridesOf, overridesWithoutLine, storeOverride } from './document-overrides'
 import { createRecordForm, type RecordForm, type Row } from './record-form'
 import { testFolder } from './testing'
 
-const values = (record: Row) => (record.attributes as { customFields: Row }).customFields
 const customFields = (fields: Row, overrides?: Row) => ({ attributes: { customFields: fields, ...(overrides && { overrides }) } })
 
 const mill = { id: 5, name: 'Mill', ...customFields({ city: 'Pune', locationItems: [{ city: 'Pune' }, { city: 'Goa' }] }) }
@@ -42,10 +42,10 @@ describe('values that differ for one record', () => {
     first.shown.write('attributes.customFields.rate', 120)
     first.save()
     expect(overridesOf(roster.record)).toEqual({ [ofContract]: customFields({ rate: 120 }) })
-    expect(values((values(roster.record).contractId as Row[])[0]!).rate).toBe(100)
+    expect(valuesOf((valuesOf(roster.record).contractId as Row[])[0]!).rate).toBe(100)
 
     const second = open()
-    expect(values(second.shown.record).rate).toBe(120)
+    expect(valuesOf(second.shown.record).rate).toBe(120)
     second.shown.write('attributes.customFields.rate', 100)
     second.save()
     expect(roster.changes()).toEqual({})
@@ -68,11 +68,11 @@ describe('values that differ for one record', () => {
     const { roster, open } = openRoster()
     const inner = () => openIn(open().shown, customerPath)
     const first = inner()
-    expect(values(first.shown.record).city).toBe('Nashik')
+    expect(valuesOf(first.shown.record).city).toBe('Nashik')
     first.shown.write('attributes.customFields.city', 'Thane')
     first.save()
     expect(overridesOf(roster.record)).toEqual({ [ofCustomer]: customFields({ city: 'Thane' }) })
-    expect(values(inner().shown.record).city).toBe('Thane')
+    expect(valuesOf(inner().shown.record).city).toBe('Thane')
     const last = inner()
     last.shown.write('attributes.customFields.city', 'Nashik')
     last.save()

@@ -1,4 +1,7 @@
-/** Between a plain record and the form in which a property sheet keeps it: each scalar wrapped as `{ value }`, under a mark. */
+/**
+ * Between a plain record and the form in which a property sheet keeps it: each scalar wrapped as `{ value }`, under a mark.
+ * Forms that hand whole sheets on will use it.
+ */
 import { isPlainObject, memberNames, writeMember } from 'core/utils/vyx-utility/members'
 
 type Row = Record<string, unknown>

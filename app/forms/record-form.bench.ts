@@ -1,6 +1,7 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { displayText } from 'core/utils/vyx-template/display-text'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { bench, describe } from 'vitest'
 import { computed, watchSyncEffect } from 'vue'
@@ -33,7 +34,7 @@ describe('one edit in an invoice with 200 lines', () => {
   // What the screen does: one text for each field, and those of a line together.
   for (const field of form.fields.filter(({ type }) => type !== 'recordset'))
     watchSyncEffect(() => displayText(field, form.value(fieldPath(field))))
-  invoice.attributes.customFields.invoiceItems.forEach((_each, at) => {
+  valuesOf(invoice).invoiceItems.forEach((_each, at) => {
     const cells = computed(() => columns.map((column) => displayText(column, form.value<Row>(`${listPath}[${at}]`)?.[column.id!])))
     watchSyncEffect(() => cells.value)
   })

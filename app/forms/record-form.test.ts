@@ -1,3 +1,4 @@
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { describe, expect, it } from 'vitest'
 import { computed } from 'vue'
 import { createRecordForm, InvalidForm, type RecordForm } from './record-form'
@@ -57,13 +58,13 @@ describe('what a save sends', () => {
   it('sends lists whole, an emptied one too', () => {
     const form = createRecordForm({ folder: testFolder('orders'), context: 'edit', row: order() })
     form.write(path('orderItems[1].productQty'), 5)
-    const { orderItems } = (form.changes() as any).attributes.customFields
+    const { orderItems } = valuesOf<any>(form.changes())
     expect(orderItems).toMatchObject([
       { productId: [7], productQty: 2 },
       { productId: [8], productQty: 5 },
     ])
     form.write(path('orderItems'), [])
-    expect((form.changes() as any).attributes.customFields.orderItems).toEqual([])
+    expect(valuesOf<any>(form.changes()).orderItems).toEqual([])
   })
 
   it('sends a new record without the marks of a list, its defaults as a choice would store them', () => {
@@ -188,7 +189,7 @@ describe('lines', () => {
   it('sends no choice for an option that a text made without a key', () => {
     const contractItems = [{ qty: 1, uom: { id: null } }]
     const form = createRecordForm({ folder: testFolder('contracts'), context: 'create', row: ownFields({ contractItems }) })
-    expect((form.changes() as any).attributes.customFields.contractItems[0].uom).toBeNull()
+    expect(valuesOf<any>(form.changes()).contractItems[0].uom).toBeNull()
   })
 
   it('offers each contract line the sites of the customer and the shifts of its own site', () => {

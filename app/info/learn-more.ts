@@ -10,7 +10,7 @@ interface Section {
   videos?: Record<string, string | null>
 }
 
-export interface Tile {
+interface Tile {
   language: string
   embedId: string
 }

@@ -14,7 +14,7 @@ export function getPreviewTemplate(folder: Folder): string {
 }
 
 /** A heading, and a line for each field of the folder itself. `createRowFilters` says how a value reads. */
-export function generateHTML(fields: FieldDef[]): string {
+function generateHTML(fields: FieldDef[]): string {
   if (!Array.isArray(fields)) return ''
   return [
     '<div class="preview-date"><span class="preview-busy" vyx-if="row.showLoader"></span><i>{{ row.txnDate | date:"dd MMM yyyy" }}</i>',

@@ -9,7 +9,7 @@ const goldenPart = notRed * 0.618
 /** The same text has the same colour, on every device. */
 export const getColor = (text: string): string => hexOf(hueOf(text))
 
-/** The same as hue, saturation and lightness. */
+/** The same as hue, saturation and lightness, for layers that will shade it. */
 export const getColorHsl = (text: string): [number, number, number] => [hueOf(text), saturation, lightness]
 
 function hueOf(text: string): number {

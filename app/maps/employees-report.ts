@@ -1,4 +1,5 @@
 /** What the server answers to a chart that is shown as a map. */
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { MapArea } from './client-locations'
 import { popupTimes } from './map-kit'
 import { type Route, type RouteEntry, type RouteFix, routeOf } from './route-figures'
@@ -58,9 +59,9 @@ export function sheetsOf(report: EmployeesReport, timezone: string | undefined) 
         ...Object.fromEntries(headers.map(({ key, label }) => [label, cellOf(row[key])])),
       })),
     ),
-    Records: docs.map(({ createdBy, attributes: { customFields } }) => {
-      const { time, latitude, longitude } = customFields.location
-      return { Name: createdBy.name, Date: timeText(time), Latitude: Number(latitude), Longitude: Number(longitude) }
+    Records: docs.map((record) => {
+      const { time, latitude, longitude } = valuesOf(record).location
+      return { Name: record.createdBy.name, Date: timeText(time), Latitude: Number(latitude), Longitude: Number(longitude) }
     }),
   }
   const filled = Object.entries(tables).filter(([, rows]) => rows.length > 0)

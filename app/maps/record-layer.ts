@@ -1,3 +1,4 @@
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { LatLngBounds, MarkerCluster } from 'leaflet'
 import type { LocatedRecord } from './employees-report'
 import { besideSlider, element, labelledLines, type MapKit } from './map-kit'
@@ -25,7 +26,7 @@ export function createRecordLayer(kit: MapKit, { colourOf, timeText, thumbnail, 
   }
 
   function markerOf(record: LocatedRecord) {
-    const { latitude, longitude } = record.attributes.customFields.location
+    const { latitude, longitude } = valuesOf(record).location
     const icon = personPin(kit, { state: 'record', colour: colourOf(record.created_by) })
     const marker = L.marker([Number(latitude), Number(longitude)], { icon, zIndexOffset: 1000 })
     return marker.bindPopup(() => describe(record), { ...besideSlider.popup, className: 'report-docs-popup' })
@@ -38,9 +39,9 @@ export function createRecordLayer(kit: MapKit, { colourOf, timeText, thumbnail, 
   }
 
   function describe(record: LocatedRecord): HTMLElement {
-    const { location, photo } = record.attributes.customFields
+    const { location, photo } = valuesOf(record)
     const pictures = element('div', 'thumbnails')
-    pictures.append(...(photo ?? []).map((media) => picture(typeof media === 'object' ? media.id : media)))
+    pictures.append(...(photo ?? []).map((media) => picture(idOf(media)!)))
     const button = element('button', 'preview', 'Preview')
     button.addEventListener('click', () => preview(record))
     const lines = labelledLines([

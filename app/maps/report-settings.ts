@@ -1,7 +1,8 @@
 import { perApp } from 'app/per-app'
+import { idOf } from 'core/utils/vyx-utility/record-values'
 
 /** A picked record, or its id. */
-export type Picked = { id: number } | number
+type Picked = { id: number } | number
 
 export interface RouteSettings {
   start?: string
@@ -26,4 +27,4 @@ export const membersField = (id: string, label: string) => ({
   source: { service: 'vyxTrackingService' },
 })
 
-export const idsOf = (picked: Picked[] = []) => picked.map((each) => (typeof each === 'object' ? each.id : each))
+export const idsOf = (picked: Picked[] = []) => picked.map((each) => idOf(each)!)

@@ -1,7 +1,8 @@
 /** What can be chosen for the print of one invoice. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import type { PrintedRecord } from 'core/utils/vyx-print'
-import { fieldsOf, firstPicked, idOf, linesOf, type Values } from 'core/utils/vyx-print/values'
+import type { Values } from 'core/utils/vyx-print/values'
+import { firstPicked, idOf, linesOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 
 /** Nobody picks among the layouts of another firm. */
 export function invoiceFields(invoice: PrintedRecord, profile: Values, isShared: boolean): FieldDef[] {
@@ -33,7 +34,7 @@ export function invoiceFields(invoice: PrintedRecord, profile: Values, isShared:
   return fields.filter(({ source }) => (source?.data as unknown[] | undefined)?.length !== 0)
 }
 
-const sitesOf = (invoice: PrintedRecord) => linesOf(fieldsOf(firstPicked(fieldsOf(invoice).customerId)).locationItems)
+const sitesOf = (invoice: PrintedRecord) => linesOf(valuesOf(firstPicked(valuesOf(invoice).customerId)).locationItems)
 
 interface ChoiceGroup {
   group: 'city' | 'location' | 'designation'
@@ -42,7 +43,7 @@ interface ChoiceGroup {
 
 /** The lines of the invoice by city, by site and by designation, each once. */
 export function invoiceChoices(invoice: PrintedRecord): ChoiceGroup[] {
-  const lines = linesOf(fieldsOf(invoice).invoiceItems)
+  const lines = linesOf(valuesOf(invoice).invoiceItems)
   const codes = different(lines.map(({ locationCode }) => idOf(locationCode)))
   const cities = different(codes.map((code) => sitesOf(invoice).find(({ locationCode }) => locationCode === code)?.city))
   const designations = new Map(lines.map(({ designation }) => [String(firstPicked(designation)?.id ?? ''), firstPicked(designation)?.name]))

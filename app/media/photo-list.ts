@@ -1,6 +1,6 @@
 import type { Services } from 'app/services'
 
-export interface PhotoRow {
+interface PhotoRow {
   rowCount: number
   /** The file's name on the phone, which is also its id and its address there. */
   id: string
@@ -9,7 +9,10 @@ export interface PhotoRow {
   label: string
 }
 
-/** The photos in the app's folder on a phone, by their names: "a_b_c_7_1798700000000_18.52_73.85.jpg" has number, time and place. */
+/**
+ * The photos in the app's folder on a phone, by their names: "a_b_c_7_1798700000000_18.52_73.85.jpg" has number, time and place.
+ * Lists that no server answers will use it.
+ */
 export async function getMediaList({ device }: Pick<Services, 'device'>): Promise<{ data: { result: PhotoRow[] } }> {
   const names = (await device.storage?.names('')) ?? []
   const photos = names.map((name) => ({ name, parts: name.split('_') })).filter(({ parts }) => Number(parts[4]) > 0)

@@ -3,12 +3,12 @@ import { loadCode } from 'app/data/load-code'
 import type { Services } from 'app/services'
 import type { Sheet } from 'write-excel-file/browser'
 
-export type SheetCell = string | number | Date | null | undefined
+type SheetCell = string | number | Date | null | undefined
 
 /** By their names, in their order. */
 export type ExportSheets = Record<string, { columns?: SheetCell[]; dataRows?: SheetCell[][] }>
 
-export interface ExportOptions {
+interface ExportOptions {
   /** Without its ending. */
   filename?: string
   bookType?: 'xlsx' | 'csv'

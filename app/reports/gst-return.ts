@@ -2,6 +2,7 @@
 import { gstr1Sections } from 'core/brxl/templates/folders/starter-folders/config/gstr'
 import { vyxTemplate } from 'core/utils/vyx-template'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { idOf } from 'core/utils/vyx-utility/record-values'
 import type { ExportSheets } from './export-sheets'
 
 export interface GstReportConfig {
@@ -29,10 +30,8 @@ export const monthOptions = months.map((label, at) => ({ id: String(at + 1).padS
 /** "Aug 2026" */
 export function periodOf({ month, year }: GstReportConfig): string {
   const chosen = monthOptions.find(({ id }) => id === idOf(month))
-  return `${chosen?.label ?? ''} ${idOf(year)}`
+  return `${chosen?.label ?? ''} ${idOf(year) ?? ''}`
 }
-
-const idOf = (choice: Choice = '') => (typeof choice === 'string' ? choice : choice.id)
 
 /** The page of a section, or why there is none. A section that is broken leaves the others alone. */
 export function previewOf(report: GstReport, id: string): { markup: string } | { problem: string } {

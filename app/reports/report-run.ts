@@ -12,7 +12,7 @@ export interface ReportFailure {
   message: string
 }
 
-export interface ReportRun<Answer> {
+interface ReportRun<Answer> {
   /** The page that was asked for last. */
   readonly page: number
   /** What came for it. While another page is on its way, the last one stays. */

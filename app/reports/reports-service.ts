@@ -20,7 +20,7 @@ export interface SavedChart {
   reportParams: Record<string, unknown>
 }
 
-export interface ReportsService {
+interface ReportsService {
   /** Whose fields a report over a folder can show beside its own. */
   getArrayTables(folderId: string): AliasTable
   /** Stores what a transaction of reports has changed. */

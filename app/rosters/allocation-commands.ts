@@ -3,11 +3,11 @@
 import type { GridCell, GridRow, KeyboardCommand } from 'app/grid/customizations'
 import { vyxPayrollEngine } from 'core/utils/vyx-payroll-engine'
 import { setDays } from 'core/utils/vyx-payroll-engine/allocation-period'
-import type { AllocationPeriodRecord, Shift, StoredRow } from 'core/utils/vyx-payroll-engine/records'
-import { fieldsOf, pickedRow } from 'core/utils/vyx-payroll-engine/stored-values'
+import type { AllocationPeriodRecord, Shift } from 'core/utils/vyx-payroll-engine/records'
 import { nameOf } from 'core/utils/vyx-template/display-text'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { oneDayInMS, timeOf } from 'core/utils/vyx-utility/date-values'
+import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { regular, setPeriod } from './allocation-days'
 import { hasOwnTimes } from './cells'
 import { isMeant } from './constraints'
@@ -167,8 +167,8 @@ function rowsOfGuard(roster: Roster, row: GridRow): GridRow[] {
 }
 
 const guardName = (row: GridRow) => {
-  const guard = pickedRow(fieldsOf<'allocation'>(row.record as StoredRow).employeeId)
-  return fieldsOf<'employees'>(guard).employeeName || (guard && nameOf(guard)) || 'The guard'
+  const guard = firstPicked(valuesOf(recordOf(row)).employeeId)
+  return valuesOf(guard).employeeName || (guard && nameOf(guard)) || 'The guard'
 }
 
 const notify = ({ grid }: Roster, text: string) => grid.folder.services.dialogs.showNotice(text)

@@ -5,8 +5,9 @@ import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxPayrollEngine } from 'core/utils/vyx-payroll-engine'
 import { setDays } from 'core/utils/vyx-payroll-engine/allocation-period'
 import type { AllocationPeriodRecord, Select, Shift } from 'core/utils/vyx-payroll-engine/records'
-import { getObjectValue, isObjectValueEquals } from 'core/utils/vyx-payroll-engine/stored-values'
+import { isObjectValueEquals } from 'core/utils/vyx-payroll-engine/stored-values'
 import { clone } from 'core/utils/vyx-utility/objects'
+import { idOf } from 'core/utils/vyx-utility/record-values'
 import type { CellForm } from './cell-form'
 import { getContractShifts, shiftAt } from './day-status'
 import type { Roster } from './roster'
@@ -48,10 +49,10 @@ function startOf(roster: Roster, row: GridRow, at: number): Shift {
   return vyxPayrollEngine.getProjectedAllocationShift(roster.month.days[at]!, recordOf(row)) ?? {}
 }
 
-export async function editDay(roster: Roster, row: GridRow, at: number, edit: Record<string, Select | undefined>) {
+export async function editDay(roster: Roster, row: GridRow, at: number, edit: Shift) {
   const day = roster.month.days[at]!
   const before = roster.monthOf(row).statuses[at]!
-  const shiftCode = getObjectValue(edit.shiftCode)
+  const shiftCode = idOf(edit.shiftCode)
   if (!shiftCode) {
     if (before.status !== 'unallocated') setPeriod(roster, row, setDays(periodOf(row), day, day, null))
     return

@@ -6,7 +6,7 @@ import type { GridRow } from 'app/grid/customizations'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxPayrollEngine } from 'core/utils/vyx-payroll-engine'
 import type { AttendanceDay, StoredRow } from 'core/utils/vyx-payroll-engine/records'
-import { fieldsOf, getObjectValue, pickedId } from 'core/utils/vyx-payroll-engine/stored-values'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { choice, optionOf } from './allocation-days'
 import type { CellForm } from './cell-form'
 import { type CustomerShift, getContractShifts, shiftAt } from './day-status'
@@ -68,7 +68,7 @@ export function canEditAttendance(roster: Roster, row: GridRow, at: number): boo
 }
 
 export async function editAttendance(roster: Roster, row: GridRow, at: number, edit: Record<string, unknown>) {
-  const ids = Object.fromEntries(['attType', 'shiftType', 'shiftCode', 'inTime', 'outTime'].map((key) => [key, getObjectValue(edit[key])]))
+  const ids = Object.fromEntries(['attType', 'shiftType', 'shiftCode', 'inTime', 'outTime'].map((key) => [key, idOf(edit[key])]))
   const hours = { workingHrs: numberOf(edit.workingHrs), overtimeHrs: numberOf(edit.overtimeHrs) }
   await changeDays(roster, row, () => {
     const isApplied = updateAttDay(roster, row, roster.attendance.dayOf(row, at), { ...ids, ...hours })
@@ -142,7 +142,7 @@ function timesForHours(row: GridRow, input: AttendanceInput, shiftCode: string):
 export function shiftWithTimes(row: GridRow, shiftCode: string): CustomerShift {
   const shift = shiftAt(recordOf(row), shiftCode)
   if (shift?.inTime && shift.outTime) return shift
-  throw new RefusedDay(`Shift ${shiftCode} has no times at ${fieldsOf<'allocation'>(recordOf(row)).locationCode}.`)
+  throw new RefusedDay(`Shift ${shiftCode} has no times at ${valuesOf(recordOf(row)).locationCode}.`)
 }
 
 /** An empty value lets the engine take that of the allocation, so what equals it is not stored. */
@@ -163,12 +163,12 @@ function generateAttendanceUpdateTxn(roster: Roster, row: GridRow, day: Attendan
   }
   const folder = { doctypeId: 'attendance', ...(ref.businessId && { targetBusinessId: businessId }) }
   const before = day.attRecId == null ? undefined : attendance.attRowOf(row, day.dtString)
-  const { employeeId, contractId, designation, locationCode } = fieldsOf<'allocation'>(recordOf(row))
+  const { employeeId, contractId, designation, locationCode } = valuesOf(recordOf(row))
   const place = { employeeId, contractId, designation, locationCode, attendanceExceptionType: 'dailyAttendance' }
   if (day.attRecId == null) {
     day.attRecId = queue.newRowId()
     const ids = Object.fromEntries(
-      Object.entries({ employeeId, contractId, designation }).map(([key, picked]) => [key, [pickedId(picked as never)]]),
+      Object.entries({ employeeId, contractId, designation }).map(([key, picked]) => [key, [idOf<unknown>(picked)]]),
     )
     const userInput = { txnDate: day.dtString, type: 'attendance', attributes: { customFields: { ...place, ...ids, ...values } } }
     queue.addToTxnQueue({ txnId: 'create', ...folder, id: day.attRecId, userInput }, grid.view.name)
@@ -176,7 +176,7 @@ function generateAttendanceUpdateTxn(roster: Roster, row: GridRow, day: Attendan
     const userInput = { type: 'attendance', attributes: { customFields: values } }
     queue.addToTxnQueue({ txnId: 'edit', ...folder, id: day.attRecId, userInput }, grid.view.name)
   }
-  const customFields = { ...place, ...before?.attributes?.customFields, ...values }
+  const customFields = { ...place, ...valuesOf(before), ...values }
   attendance.keepAttRow(row, day.dtString, {
     id: day.attRecId,
     txnDate: day.dtString,

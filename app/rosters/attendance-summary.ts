@@ -1,10 +1,10 @@
 /** What a contract promises for a month, and what its guards deliver. */
 import type { Folder } from 'app/data/folder-service'
 import type { Row } from 'app/data/vyx-rowset'
+import type { RecordOf } from 'core/brxl/records'
 import type { ContractAttendanceSummary, ContractItemSummary } from 'core/utils/vyx-payroll-engine'
-import type { StoredRow } from 'core/utils/vyx-payroll-engine/records'
-import { fieldsOf, getObjectValue, pickedId, pickedRow } from 'core/utils/vyx-payroll-engine/stored-values'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 
 type Summary = ContractAttendanceSummary & { month: number; year: number }
 
@@ -12,10 +12,10 @@ export async function showAttendanceSummary([row]: Row[], { services }: Folder) 
   const summary = (row?.attributes as { attendanceSummary?: Summary } | undefined)?.attendanceSummary
   if (!summary) return
   const title = `Attendance Summary, ${vyxUtility.getMonthName(summary.month)} ${summary.year}`
-  await services.dialogs.showResponse({ title, text: attendanceSummaryText(row as StoredRow, summary) })
+  await services.dialogs.showResponse({ title, text: attendanceSummaryText(row as RecordOf<'contracts'>, summary) })
 }
 
-function attendanceSummaryText(contract: StoredRow, { month, contractItemWiseSummary, dailySummary }: Summary): string {
+function attendanceSummaryText(contract: RecordOf<'contracts'>, { month, contractItemWiseSummary, dailySummary }: Summary): string {
   const lines = contractItemWiseSummary.flatMap((item) => [
     `${placeOfLine(contract, item)}: ${item.promisedQty} promised, ${item.allocatedQty} allocated`,
     `  promised ${item.promisedDays} days, ${item.promisedHrs} hours`,
@@ -29,10 +29,10 @@ function attendanceSummaryText(contract: StoredRow, { month, contractItemWiseSum
 }
 
 /** The line itself carries the id of its designation alone. */
-function placeOfLine(contract: StoredRow, { designation, locationCode, shiftCode }: ContractItemSummary): string {
-  const picked = (fieldsOf<'contracts'>(contract).contractItems ?? []).map((item) => pickedRow(item.designation))
-  const name = picked.find((row) => Number(pickedId(row ? [row] : null)) === designation)?.name ?? designation
-  return [getObjectValue(locationCode), name, getObjectValue(shiftCode)].filter(Boolean).join(', ')
+function placeOfLine(contract: RecordOf<'contracts'>, { designation, locationCode, shiftCode }: ContractItemSummary): string {
+  const picked = (valuesOf(contract).contractItems ?? []).map((item) => firstPicked(item.designation))
+  const name = picked.find((row) => Number(row?.id) === designation)?.name ?? designation
+  return [idOf(locationCode), name, idOf(shiftCode)].filter(Boolean).join(', ')
 }
 
 /** Days in a row on which as many people are missing. */

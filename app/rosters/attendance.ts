@@ -9,7 +9,7 @@ import type { QueuedTxn } from 'app/data/txn-queue'
 import type { GridRow } from 'app/grid/customizations'
 import { vyxPayrollEngine } from 'core/utils/vyx-payroll-engine'
 import type { AttendanceDay, AttendanceSheet, RecordId, StoredRow } from 'core/utils/vyx-payroll-engine/records'
-import { fieldsOf, getObjectValue, pickedId, pickedRow } from 'core/utils/vyx-payroll-engine/stored-values'
+import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { neighbourFolder } from './constraints'
 import { customerOf, type HrsAndDays, noHours } from './day-status'
 import type { Roster, RosterMonth } from './roster'
@@ -213,7 +213,7 @@ export function createAttendance(roster: Roster): AttendanceBook {
       timezone: roster.timezone,
       businessRow: roster.calendar.businessRow,
       holidays: roster.calendar.holidays,
-      contractRow: pickedRow(fieldsOf<'allocation'>(recordOf(first)).contractId),
+      contractRow: firstPicked(valuesOf(recordOf(first)).contractId),
       customerRow: customerOf(recordOf(first)),
       alcRows: rows.map(recordOf),
       attRows: [...places].flatMap((place) => [...(attRows.get(place)?.values() ?? [])]),
@@ -242,7 +242,7 @@ export function createAttendance(roster: Roster): AttendanceBook {
     for (const { txn, record } of own) {
       const isLeave = txn.doctypeId === 'leaves'
       const place = places.get(String(txn.id))
-      const guard = String(pickedId((txn.userInput as StoredRow).attributes?.customFields?.employeeId as never))
+      const guard = String(idOf(valuesOf(txn.userInput).employeeId))
       if (place) touched.add(place)
       if (isLeave) guards.add(guard)
       if (!record) refuse(place, isLeave ? guard : undefined, waiting.get(String(txn.id))?.error)
@@ -286,8 +286,7 @@ export function createAttendance(roster: Roster): AttendanceBook {
 }
 
 /** Records without a kind are older ones of a day. */
-const isDaily = (record: StoredRow) =>
-  (getObjectValue(record.attributes?.customFields?.attendanceExceptionType) || 'dailyAttendance') !== 'monthlyAttendance'
+const isDaily = (record: StoredRow) => (idOf(valuesOf(record).attendanceExceptionType) || 'dailyAttendance') !== 'monthlyAttendance'
 
 export const mayEnter = (roster: Roster, doctypeId: 'attendance' | 'leaves') =>
   neighbourFolder(roster.grid, doctypeId)

@@ -8,6 +8,7 @@ export interface CellForm {
 }
 
 /** A column whose cells open such a form. `accepted` gets its values. */
-export interface FormColumn extends GridColumn {
+export interface FormColumn<Entered = Record<string, unknown>> extends GridColumn {
   formOf(row: GridRow): CellForm
+  accepted?(row: GridRow, entered: Entered): void
 }

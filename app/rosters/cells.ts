@@ -1,7 +1,7 @@
 /** What stands in the cells of a roster. Texts of records enter as text. */
 import type { GridRow } from 'app/grid/customizations'
 import type { AttendanceDay } from 'core/utils/vyx-payroll-engine/records'
-import { getObjectValue } from 'core/utils/vyx-payroll-engine/stored-values'
+import { idOf } from 'core/utils/vyx-utility/record-values'
 import { type AllocationStatus, formatHrsAndDays, type HrsAndDays } from './day-status'
 import type { Roster } from './roster'
 
@@ -50,7 +50,7 @@ function allocationLines(status: AllocationStatus): Part[] {
 }
 
 export const hasOwnTimes = ({ inTime, outTime, shiftInTime, shiftOutTime }: AllocationStatus) =>
-  getObjectValue(inTime) !== getObjectValue(shiftInTime) || getObjectValue(outTime) !== getObjectValue(shiftOutTime)
+  idOf(inTime) !== idOf(shiftInTime) || idOf(outTime) !== idOf(shiftOutTime)
 
 export function totalCell(roster: Roster, row: GridRow, total: HrsAndDays | undefined): HTMLElement {
   const lines = formatHrsAndDays(total).split('\n').filter(Boolean)
@@ -58,7 +58,7 @@ export function totalCell(roster: Roster, row: GridRow, total: HrsAndDays | unde
 }
 
 const clock = (time: unknown) => {
-  const minutes = Number(getObjectValue(time))
+  const minutes = Number(idOf(time))
   return `${String(Math.floor(minutes / 60)).padStart(2, '0')}:${String(minutes % 60).padStart(2, '0')}`
 }
 
@@ -96,5 +96,5 @@ export function shiftHint({
   outTime?: unknown
 }): string | undefined {
   if (!shiftCode) return undefined
-  return getObjectValue(inTime) && getObjectValue(outTime) ? `${shiftCode}, ${clock(inTime)} to ${clock(outTime)}` : shiftCode
+  return idOf(inTime) && idOf(outTime) ? `${shiftCode}, ${clock(inTime)} to ${clock(outTime)}` : shiftCode
 }

@@ -3,12 +3,12 @@
 import { folderRef } from 'app/data/folder-ref'
 import { type Folder, folderService } from 'app/data/folder-service'
 import type { FolderGrid, GridRow } from 'app/grid/customizations'
-import type { RecordId, StoredRow } from 'core/utils/vyx-payroll-engine/records'
-import { fieldsOf, pickedRow } from 'core/utils/vyx-payroll-engine/stored-values'
-import { placeOf } from './rows'
+import type { RecordId } from 'core/utils/vyx-payroll-engine/records'
+import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { placeOf, recordOf } from './rows'
 
 /** Without site and designation it holds for the whole contract. */
-export interface GuardConstraint {
+interface GuardConstraint {
   status: boolean
   locationCode: string | null
   designation: RecordId | null
@@ -83,9 +83,7 @@ export function createConstraints(grid: FolderGrid): GuardConstraints {
     if (contract === undefined || guard === undefined) return undefined
     const own = changed.get(keyOf(contract, kind, guard))
     if (own) return own
-    const stored = pickedRow(fieldsOf<'allocation'>(row.record as StoredRow).contractId)?.attributes as
-      | { schedulingConstraints?: Constraints }
-      | undefined
+    const stored = firstPicked(valuesOf(recordOf(row)).contractId)?.attributes as { schedulingConstraints?: Constraints } | undefined
     return stored?.schedulingConstraints?.[kind]?.[guard]
   }
 }

@@ -1,9 +1,10 @@
 /** What a roster says about one day of a guard: free, a rest day, a holiday, or a shift with its hours. */
+import type { RecordOf } from 'core/brxl/records'
 import { vyxPayrollEngine } from 'core/utils/vyx-payroll-engine'
 import { dateOfMidnight } from 'core/utils/vyx-payroll-engine/business-clock'
 import type { AllocationPeriodRecord, Holidays, Select, Shift, StoredRow } from 'core/utils/vyx-payroll-engine/records'
-import { fieldsOf, getObjectValue, pickedId, pickedRow } from 'core/utils/vyx-payroll-engine/stored-values'
 import { timeOf } from 'core/utils/vyx-utility/date-values'
+import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 
 export interface AllocationStatus extends Shift {
   status: 'unallocated' | 'holiday' | 'rest' | 'allocated'
@@ -27,18 +28,20 @@ export interface CustomerShift {
   outTime?: Select
 }
 
+type Allocation = RecordOf<'allocation'>
+
 const free: AllocationStatus = Object.freeze({ status: 'unallocated' })
 
-export const getAllocationStatus = (dt: Date, row: StoredRow, calendar: RosterCalendar): AllocationStatus =>
+export const getAllocationStatus = (dt: Date, row: Allocation, calendar: RosterCalendar): AllocationStatus =>
   allocationStatuses([dt], row, calendar)[0]!
 
 /** One status for each day. Where runs overlap, the later one in the list counts. */
-export function allocationStatuses(days: readonly Date[], row: StoredRow, calendar: RosterCalendar): AllocationStatus[] {
+export function allocationStatuses(days: readonly Date[], row: Allocation, calendar: RosterCalendar): AllocationStatus[] {
   const statuses = days.map(() => free)
-  const { allocationPeriod, employeeId } = fieldsOf<'allocation'>(row)
-  const employee = pickedRow(employeeId)
+  const { allocationPeriod, employeeId } = valuesOf(row)
+  const employee = firstPicked(employeeId)
   const customer = customerOf(row)
-  for (const run of (allocationPeriod ?? []) as AllocationPeriodRecord[]) {
+  for (const run of allocationPeriod ?? []) {
     if (!run.min) continue
     const first = timeOf(run.min)
     const last = run.max ? timeOf(run.max) : Number.POSITIVE_INFINITY
@@ -68,12 +71,12 @@ export function localDate(day: Date): Date {
   return new Date(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate())
 }
 
-function shiftOfRun(run: AllocationPeriodRecord, row: StoredRow): AllocationStatus {
+function shiftOfRun(run: AllocationPeriodRecord, row: Allocation): AllocationStatus {
   const { shiftCode, shiftType } = run
   const item = shiftAt(row, shiftCode)
   const own = run.inTime && run.outTime ? run : item
   const hours = (times?: { inTime?: Select; outTime?: Select }) =>
-    vyxPayrollEngine.getHrsFromTimeSlot(getObjectValue(times?.inTime), getObjectValue(times?.outTime))
+    vyxPayrollEngine.getHrsFromTimeSlot(idOf(times?.inTime), idOf(times?.outTime))
   return {
     status: 'allocated',
     shiftCode,
@@ -88,39 +91,37 @@ function shiftOfRun(run: AllocationPeriodRecord, row: StoredRow): AllocationStat
 }
 
 /** Always that of the contract. */
-export function customerOf(row: StoredRow): StoredRow | undefined {
-  const { contractId, customerId } = fieldsOf<'allocation'>(row)
-  return pickedRow(fieldsOf<'contracts'>(pickedRow(contractId)).customerId) ?? pickedRow(customerId)
+export function customerOf(row: Allocation): RecordOf<'partners'> | undefined {
+  const { contractId, customerId } = valuesOf(row)
+  return firstPicked(valuesOf(firstPicked(contractId)).customerId) ?? firstPicked(customerId)
 }
 
-const shiftsByCustomer = new WeakMap<StoredRow, Map<string, CustomerShift>>()
+const shiftsByCustomer = new WeakMap<RecordOf<'partners'>, Map<string, CustomerShift>>()
 
 /** The customer's shift at the row's site. */
-export function shiftAt(row: StoredRow, shiftCode: unknown): CustomerShift | undefined {
+export function shiftAt(row: Allocation, shiftCode: unknown): CustomerShift | undefined {
   const customer = customerOf(row)
   if (!customer || !shiftCode) return undefined
   const shifts = shiftsByCustomer.get(customer) ?? shiftsOf(customer)
   shiftsByCustomer.set(customer, shifts)
-  return shifts.get(shiftKey(fieldsOf<'allocation'>(row).locationCode, shiftCode))
+  return shifts.get(shiftKey(valuesOf(row).locationCode, shiftCode))
 }
 
 /** Of several with the same code the first one counts. */
-function shiftsOf(customer: StoredRow): Map<string, CustomerShift> {
-  const items = (fieldsOf<'partners'>(customer).shiftItems ?? []) as CustomerShift[]
-  return new Map(items.toReversed().map((item) => [shiftKey(getObjectValue(item.locationCode), item.shiftCode), item]))
+function shiftsOf(customer: RecordOf<'partners'>): Map<string, CustomerShift> {
+  const items = valuesOf(customer).shiftItems ?? []
+  return new Map(items.toReversed().map((item) => [shiftKey(idOf(item.locationCode), item.shiftCode), item]))
 }
 
 const shiftKey = (site: unknown, shiftCode: unknown) => JSON.stringify([site, shiftCode])
 
 /** The codes that the contract wants at the row's site for its designation. */
-export function getContractShifts(row: StoredRow): string[] {
-  const { contractId, designation, locationCode } = fieldsOf<'allocation'>(row)
-  if (!locationCode || pickedId(designation) === undefined) return []
-  const items = fieldsOf<'contracts'>(pickedRow(contractId)).contractItems ?? []
-  const own = items.filter(
-    (item) => getObjectValue(item.locationCode) === locationCode && pickedId(item.designation) === pickedId(designation),
-  )
-  return [...new Set(own.flatMap((item) => getObjectValue(item.shiftCode) ?? []))].sort()
+export function getContractShifts(row: Allocation): string[] {
+  const { contractId, designation, locationCode } = valuesOf(row)
+  if (!locationCode || idOf(designation) === undefined) return []
+  const items = valuesOf(firstPicked(contractId)).contractItems ?? []
+  const own = items.filter((item) => idOf(item.locationCode) === locationCode && idOf(item.designation) === idOf(designation))
+  return [...new Set(own.flatMap((item) => idOf(item.shiftCode) ?? []))].sort()
 }
 
 export interface HrsAndDays {
@@ -134,7 +135,7 @@ export const noHours = (): HrsAndDays => ({ regular: { hrs: 0, days: 0 }, overti
 export function getTotalAllocationHrsAndDays(statuses: readonly AllocationStatus[]): HrsAndDays {
   const total = noHours()
   for (const { status, shiftType, contractHrs = 0, allocationHrs = 0 } of statuses) {
-    const type = getObjectValue(shiftType)
+    const type = idOf(shiftType)
     if (status !== 'allocated' || (type !== 'regular' && type !== 'overtime')) continue
     total[type].hrs += allocationHrs
     total[type].days += contractHrs ? allocationHrs / contractHrs : 0

@@ -3,7 +3,7 @@
 import { folderRef, inFolder } from 'app/data/folder-ref'
 import { readTimeout } from 'app/data/http'
 import type { GridColumn, GridCustomization, GridRow } from 'app/grid/customizations'
-import type { StoredRow } from 'core/utils/vyx-payroll-engine/records'
+import type { Shift, StoredRow } from 'core/utils/vyx-payroll-engine/records'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { h } from 'vue'
 import { getKeyboardCommandsAllocation, rowCommands } from './allocation-commands'
@@ -176,14 +176,14 @@ function allocationPeriodColumns(roster: Roster): GridColumn[] {
 const holidayOn = ({ calendar, month }: Roster, at: number) =>
   (calendar.holidays[month.days[at]!.toISOString()] as { name?: string } | undefined)?.name
 
-type DayOfView = Pick<FormColumn, 'draw' | 'hint' | 'canEdit' | 'formOf' | 'accepted'>
+type DayOfView<Entered = Record<string, unknown>> = Pick<FormColumn<Entered>, 'draw' | 'hint' | 'canEdit' | 'formOf' | 'accepted'>
 
-const allocationDay = (roster: Roster, at: number): DayOfView => ({
+const allocationDay = (roster: Roster, at: number): DayOfView<Shift> => ({
   draw: (row) => allocationCell(roster, row, at),
   hint: (row) => holidayOn(roster, at) ?? shiftHint(roster.monthOf(row).statuses[at]!),
   canEdit: (row) => !row.state.deleted && roster.grid.checkTxn('edit', row),
   formOf: (row) => dayForm(roster, row, at),
-  accepted: (row, value) => void editDay(roster, row, at, value as never),
+  accepted: (row, entered) => void editDay(roster, row, at, entered),
 })
 
 const attendanceDay = (roster: Roster, at: number): DayOfView => ({
@@ -191,7 +191,7 @@ const attendanceDay = (roster: Roster, at: number): DayOfView => ({
   hint: (row) => holidayOn(roster, at) ?? shiftHint(roster.attendance.dayOf(row, at) ?? {}),
   canEdit: (row) => canEditAttendance(roster, row, at) && mayEnter(roster, 'attendance'),
   formOf: (row) => attendanceForm(roster, row, at),
-  accepted: (row, value) => void editAttendance(roster, row, at, value as never),
+  accepted: (row, entered) => void editAttendance(roster, row, at, entered),
 })
 
 function totalColumn(roster: Roster): FormColumn {
@@ -209,7 +209,7 @@ function totalColumn(roster: Roster): FormColumn {
     editor: CellFormEditor,
     canEdit: (row) => !isAllocation && attendance.getAttSheet(row) !== undefined && mayEnter(roster, 'attendance'),
     formOf: (row) => totalsForm(roster, row),
-    accepted: (row, value) => void editTotals(roster, row, value as never),
+    accepted: (row, entered) => void editTotals(roster, row, entered),
     aggExprFn: (changed) => formatHrsAndDays(roster.sums.count(changed).total),
   }
 }

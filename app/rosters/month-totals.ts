@@ -2,9 +2,9 @@
 
 import type { GridRow } from 'app/grid/customizations'
 import type { AttendanceDay, AttendanceSheet } from 'core/utils/vyx-payroll-engine/records'
-import { getObjectValue } from 'core/utils/vyx-payroll-engine/stored-values'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { isEqual } from 'core/utils/vyx-utility/objects'
+import { idOf } from 'core/utils/vyx-utility/record-values'
 import { choice, optionOf } from './allocation-days'
 import { type AttendanceInput, attendanceSource, changeDays, shiftWithTimes, updateAttDay } from './attendance-days'
 import type { CellForm } from './cell-form'
@@ -49,10 +49,7 @@ export function totalsForm(roster: Roster, row: GridRow): CellForm {
 
 const plain = (values: Record<string, unknown>) =>
   Object.fromEntries(
-    ['totalPresents', 'totalOvertimeHrs', 'maxOvertimePerDay', 'shiftType', 'shiftCode'].map((key) => {
-      const value = values[key]
-      return [key, typeof value === 'number' ? value : (getObjectValue(value) ?? null)]
-    }),
+    ['totalPresents', 'totalOvertimeHrs', 'maxOvertimePerDay', 'shiftType', 'shiftCode'].map((key) => [key, idOf(values[key]) ?? null]),
   )
 
 export async function editTotals(roster: Roster, row: GridRow, given: Record<string, unknown>) {

@@ -1,26 +1,27 @@
 /** A row that is being set up: the contract offers its sites and designations, and the last choice gives the row its days. */
 
 import type { FolderGrid, GridColumn, GridRow } from 'app/grid/customizations'
+import type { RecordOf } from 'core/brxl/records'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
-import type { AllocationPeriodRecord, StoredRow } from 'core/utils/vyx-payroll-engine/records'
-import { fieldsOf, getObjectValue, pickedId, pickedRow } from 'core/utils/vyx-payroll-engine/stored-values'
+import type { AllocationPeriodRecord, RecordId } from 'core/utils/vyx-payroll-engine/records'
 import { timeOf } from 'core/utils/vyx-utility/date-values'
+import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { checkFullMonth } from './allocation-commands'
 import { choice, optionOf, regular, setPeriod } from './allocation-days'
 import type { CellForm, FormColumn } from './cell-form'
 import CellFormEditor from './cell-form.vue'
 import type { Roster } from './roster'
-import { afterKey, isNew, periodOf, placeOf } from './rows'
+import { afterKey, isNew, periodOf, placeOf, recordOf } from './rows'
 
-const contractOf = ({ record }: GridRow) => pickedRow(fieldsOf<'allocation'>(record as StoredRow).contractId)
-const itemsOf = (row: GridRow) => fieldsOf<'contracts'>(contractOf(row)).contractItems ?? []
+const contractOf = (row: GridRow) => firstPicked(valuesOf(recordOf(row)).contractId)
+const itemsOf = (row: GridRow) => valuesOf(contractOf(row)).contractItems ?? []
 
-const sitesOf = (row: GridRow) => [...new Set(itemsOf(row).flatMap((item) => getObjectValue(item.locationCode) ?? []))].map(optionOf)
+const sitesOf = (row: GridRow) => [...new Set(itemsOf(row).flatMap((item) => idOf(item.locationCode) ?? []))].map(optionOf)
 
-function designationsOf(row: GridRow): StoredRow[] {
+function designationsOf(row: GridRow): RecordOf<'products'>[] {
   const { site } = placeOf(row)
-  const own = itemsOf(row).filter((item) => site && getObjectValue(item.locationCode) === site)
-  const rows = own.map((item) => pickedRow(item.designation)).filter((row) => row !== undefined)
+  const own = itemsOf(row).filter((item) => site && idOf(item.locationCode) === site)
+  const rows = own.map((item) => firstPicked(item.designation)).filter((row) => row !== undefined)
   return [...new Map(rows.map((row) => [row.id, row])).values()]
 }
 
@@ -35,7 +36,7 @@ export function addContractPickers(grid: FolderGrid, columns: GridColumn[], stor
       const { site } = placeOf(row)
       return { controls: [choice('picked', 'Location', { data: sitesOf(row) })], values: { picked: site ? optionOf(site) : null } }
     }
-    usePicker(grid, site, form, (row, picked) => store(row, site.field!, getObjectValue(picked)))
+    usePicker(grid, site, form, (row, picked) => store(row, site.field!, picked?.id ?? null))
   }
   const designation = columns.find(({ id }) => id === 'designation')
   if (designation) {
@@ -45,17 +46,19 @@ export function addContractPickers(grid: FolderGrid, columns: GridColumn[], stor
       return { controls: [choice('picked', 'Designation', { data: options })], values: { picked: picked ?? null } }
     }
     usePicker(grid, designation, form, (row, picked) => {
-      const chosen = designationsOf(row).find(({ id }) => id === (picked as { id?: unknown } | null)?.id)
+      const chosen = designationsOf(row).find(({ id }) => id === picked?.id)
       store(row, designation.field!, chosen ? [chosen] : [])
     })
   }
 }
 
-type Picked = { id?: unknown; label?: string } | null
+type Picked = { id?: RecordId; label?: string } | null
+/** Nothing when the cell was emptied. */
+type Entered = { picked?: Picked; letters?: string } | null
 
-function usePicker(grid: FolderGrid, column: GridColumn, formOf: FormColumn['formOf'], store: (row: GridRow, picked: unknown) => void) {
-  const accepted = (row: GridRow, value: unknown) => {
-    const { picked = null, letters } = (value ?? {}) as { picked?: Picked; letters?: string }
+function usePicker(grid: FolderGrid, column: GridColumn, formOf: FormColumn['formOf'], store: (row: GridRow, picked: Picked) => void) {
+  const accepted = (row: GridRow, entered: Entered) => {
+    const { picked = null, letters } = entered ?? {}
     const before = formOf(row).values.picked as Picked
     // The contract was typed a moment ago and has not come yet.
     if (!picked && !before && letters)
@@ -72,7 +75,7 @@ function usePicker(grid: FolderGrid, column: GridColumn, formOf: FormColumn['for
     const picked = options.find((option) => option?.label?.toLowerCase().startsWith(letters.toLowerCase()))
     return picked && { picked }
   }
-  Object.assign(column, { editor: CellFormEditor, formOf, accepted } satisfies Partial<FormColumn>)
+  Object.assign(column, { editor: CellFormEditor, formOf, accepted } satisfies Partial<FormColumn<Entered>>)
 }
 
 /** The choice that fills the last gap also gives a row without days the shift of the contract, from the month shown on. */
@@ -84,7 +87,7 @@ export function chooseSiteOrDesignation(roster: Roster, row: GridRow, field: Fie
   const wasComplete = isComplete()
   roster.grid.updateRow(row, field, value)
   if (wasComplete || !isComplete() || periodOf(row).length > 0) return
-  const contract = fieldsOf<'contracts'>(contractOf(row))
+  const contract = valuesOf(contractOf(row))
   const customer = roster.grid.columns.find(({ id }) => id === 'customerId')?.field
   if (customer) roster.grid.settleRow(row, customer, contract.customerId)
   const run = firstRun(roster, row)
@@ -92,9 +95,9 @@ export function chooseSiteOrDesignation(roster: Roster, row: GridRow, field: Fie
 }
 
 function firstRun(roster: Roster, row: GridRow): AllocationPeriodRecord | undefined {
-  const { contractPeriod } = fieldsOf<'contracts'>(contractOf(row))
+  const { contractPeriod } = valuesOf(contractOf(row))
   const { site, designation } = placeOf(row)
-  const item = itemsOf(row).find((each) => getObjectValue(each.locationCode) === site && pickedId(each.designation) === designation)
+  const item = itemsOf(row).find((each) => idOf(each.locationCode) === site && idOf(each.designation) === designation)
   if (!contractPeriod || !item) return undefined
   const { min, max } = contractPeriod
   const first = Math.max(roster.month.days[0]!.getTime(), min ? timeOf(min) : 0)
@@ -103,7 +106,7 @@ function firstRun(roster: Roster, row: GridRow): AllocationPeriodRecord | undefi
   return {
     min: new Date(first).toISOString(),
     ...(max && { max: new Date(timeOf(max)).toISOString() }),
-    shiftCode: getObjectValue(item.shiftCode),
+    shiftCode: idOf(item.shiftCode) ?? null,
     shiftType: regular,
     inTime: null,
     outTime: null,
@@ -113,7 +116,7 @@ function firstRun(roster: Roster, row: GridRow): AllocationPeriodRecord | undefi
 /** A guard who had this place before has a row, which nobody sees while it has no days in the month: that row is used. */
 export async function chooseGuard(roster: Roster, row: GridRow, field: FieldDef, value: unknown) {
   const { grid } = roster
-  if (pickedId(value as never) === placeOf(row).guard) return
+  if (idOf(value) === placeOf(row).guard) return
   grid.updateRow(row, field, value)
   const place = Object.values(placeOf(row))
   if (!isNew(row) || place.includes(undefined)) return

@@ -1,4 +1,5 @@
 import { vyxPayrollEngine } from 'core/utils/vyx-payroll-engine'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { bench, describe, vi } from 'vitest'
 import { allocation, at, contract, openRoster, run } from './testing'
 
@@ -44,7 +45,7 @@ describe('attendance of 500 guards', () => {
       timezone: '+05:30',
       businessRow: { id: services.vyxShell.getEnv().businessId },
       contractRow: contract,
-      customerRow: (contract.attributes.customFields.customerId as unknown[])[0],
+      customerRow: (valuesOf(contract).customerId as unknown[])[0],
       holidays: { [at('2026-08-15')]: {} },
       alcRows: guards,
     } as never)

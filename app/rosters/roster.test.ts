@@ -1,5 +1,6 @@
 import type { AttendanceSheet, StoredRow } from 'core/utils/vyx-payroll-engine/records'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { expect, test, vi } from 'vitest'
 import { allocationStatuses, formatHrsAndDays, getTotalAllocationHrsAndDays } from './day-status'
 import { spreadTotals } from './month-totals'
@@ -83,7 +84,7 @@ test('times outside of the shift are refused, and another shift brings its own',
 test('a guard who had the place before gets his old row back', async () => {
   const old = allocation(1, [run('2026-07-01', '2026-07-31')])
   const { grid, queue, day } = await openRoster([old])
-  const { contractId, designation, locationCode, employeeId } = vyxUtility.clone(old.attributes!.customFields!) as any
+  const { contractId, designation, locationCode, employeeId } = vyxUtility.clone(valuesOf(old)) as any
   const row = grid.insertRow({ attributes: { customFields: { contractId, designation, locationCode } } })!
   grid.accept(row, day('employeeId'), employeeId)
   await vi.waitFor(() => expect(grid.rows.filter(grid.isShown).map(({ id }) => id)).toEqual([1]))

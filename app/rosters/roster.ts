@@ -6,9 +6,9 @@
 import type { FolderGrid, GridRow } from 'app/grid/customizations'
 import { changedDays } from 'core/utils/vyx-payroll-engine/allocation-period'
 import type { AllocationPeriodRecord } from 'core/utils/vyx-payroll-engine/records'
-import { fieldsOf } from 'core/utils/vyx-payroll-engine/stored-values'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { oneDayInMS, timeOf } from 'core/utils/vyx-utility/date-values'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { shallowRef } from 'vue'
 import { type AttendanceBook, createAttendance } from './attendance'
 import { createConstraints, type GuardConstraints } from './constraints'
@@ -36,7 +36,7 @@ export interface RosterMonth {
 }
 
 /** The days of one row in the month shown. */
-export interface RowMonth {
+interface RowMonth {
   statuses: readonly AllocationStatus[]
   /** Days with an unsaved change. */
   changed: readonly boolean[]
@@ -147,7 +147,7 @@ export function createRoster(grid: FolderGrid): Roster {
 
   /** Computed once for each state of a row. */
   function monthOf(row: GridRow): RowMonth {
-    const { allocationPeriod, locationCode, employeeId, contractId } = fieldsOf<'allocation'>(recordOf(row))
+    const { allocationPeriod, locationCode, employeeId, contractId } = valuesOf(recordOf(row))
     const before = row.before(periodPath)
     const madeFrom = [roster.month, calendar.value, allocationPeriod, locationCode, employeeId, contractId, before]
     const known = months.get(row)

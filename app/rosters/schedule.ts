@@ -2,7 +2,7 @@
 
 import { inFolder } from 'app/data/folder-ref'
 import type { Row } from 'app/data/vyx-rowset'
-import { vyxUtility } from 'core/utils/vyx-utility'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { neighbourFolder } from './constraints'
 import type { Roster } from './roster'
 import { placeOf } from './rows'
@@ -15,10 +15,8 @@ interface Schedule {
 
 /** The contracts on the sheet, and the one to which it is narrowed. */
 export function contractsOf({ grid }: Roster): unknown[] {
-  const chosen = vyxUtility.getObjectValueByKey<unknown[]>(grid.view.values, 'attributes.customFields.contractId')
-  const first = [chosen].flat()[0] as { id?: unknown } | number | undefined
-  const filtered = typeof first === 'object' ? first?.id : first
-  return [...new Set([...grid.rows.map((row) => placeOf(row).contract), filtered])].filter((id) => id != null)
+  const chosen = valuesOf(grid.view.values).contractId
+  return [...new Set([...grid.rows.map((row) => placeOf(row).contract), idOf(chosen)])].filter((id) => id != null)
 }
 
 export async function scheduleGuards(roster: Roster) {

@@ -4,7 +4,7 @@ import { folderService } from 'app/data/folder-service'
 import { createListView } from 'app/folders/list-view'
 import { createFolderGrid } from 'app/grid/folder-grid'
 import { startApp } from 'app/testing/start-app'
-import type { StoredRow } from 'core/utils/vyx-payroll-engine/records'
+import type { RecordOf } from 'core/brxl/records'
 import { vi } from 'vitest'
 import { allocationRoster } from './grid-setup'
 
@@ -34,7 +34,7 @@ export const run = (min: string, max?: string, shiftCode = 'E', more = {}) => ({
   ...more,
 })
 
-export const allocation = (id: number, allocationPeriod: unknown[], guard = id + 10_000): StoredRow =>
+export const allocation = (id: number, allocationPeriod: unknown[], guard = id + 10_000) =>
   fields(id, {
     contractId: [contract],
     customerId: [customer],
@@ -42,9 +42,9 @@ export const allocation = (id: number, allocationPeriod: unknown[], guard = id +
     locationCode: site,
     employeeId: [fields(guard, { employeeName: `Guard ${guard}` })],
     allocationPeriod,
-  })
+  }) as RecordOf<'allocation'>
 
-export async function openRoster(rows: StoredRow[], answerTxn: (request: any) => unknown = () => []) {
+export async function openRoster(rows: RecordOf<'allocation'>[], answerTxn: (request: any) => unknown = () => []) {
   const holiday = { id: 9, name: 'Independence Day', txnDate: at('2026-08-15'), attributes: { customFields: {} } }
   const lists: Record<string, unknown[]> = { allocation: rows, holidays: [holiday] }
   const list = ({ filters, controlParams }: { filters: { doctypeId: string }; controlParams?: { offset: number; limit: number } }) => {

@@ -2,11 +2,11 @@
 import type { FolderGrid, GridColumn, GridCustomization, GridRow } from 'app/grid/customizations'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { displayText } from 'core/utils/vyx-template/display-text'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { choice } from './allocation-days'
 import type { FormColumn } from './cell-form'
 import CellFormEditor from './cell-form.vue'
 
-type Values = Record<string, unknown>
 type Choice = { id: string; label: string }
 
 export const timeRecords = (): GridCustomization => ({
@@ -20,20 +20,17 @@ export const timeRecords = (): GridCustomization => ({
   },
 })
 
-const valuesOf = ({ record }: GridRow): Values => (record.attributes as { customFields?: Values } | undefined)?.customFields ?? {}
-
 /** Chosen is the first entry until somebody takes another. */
 function offer(column: GridColumn, isOpen: (row: GridRow) => boolean, optionsOf: () => Choice[], take: (row: GridRow, id: string) => void) {
-  const form: Partial<FormColumn> = {
+  const form: Partial<FormColumn<{ picked?: Choice | null } | null>> = {
     canEdit: isOpen,
     editor: CellFormEditor,
     formOf() {
       const options = optionsOf()
       return { controls: [choice('picked', column.label, { data: options }, true)], values: { picked: options[0] ?? null } }
     },
-    accepted(row, value) {
-      const picked = (value as { picked?: Choice | null } | null)?.picked
-      if (picked) take(row, picked.id)
+    accepted(row, entered) {
+      if (entered?.picked) take(row, entered.picked.id)
     },
   }
   Object.assign(column, form)
@@ -45,13 +42,13 @@ function adjustShifts(grid: FolderGrid, columns: GridColumn[]) {
   const regular = fields.find(({ id }) => id === 'shiftA')
   const freeDays = () =>
     grid.rows
-      .filter((row) => !valuesOf(row).shiftA)
-      .map((row) => ({ id: row.key, label: `${dayText(valuesOf(row).timein_date)}, shift A` }))
+      .filter((row) => !valuesOf(row.record).shiftA)
+      .map((row) => ({ id: row.key, label: `${dayText(valuesOf(row.record).timein_date)}, shift A` }))
   for (const column of columns) {
     const { field } = column
     if (field?.type !== 'switch') continue
     const isOpen = (row: GridRow) =>
-      ['shiftB', 'shiftC'].includes(column.id) && valuesOf(row)[column.id] === true && grid.checkTxn('edit', row)
+      ['shiftB', 'shiftC'].includes(column.id) && valuesOf(row.record)[column.id] === true && grid.checkTxn('edit', row)
     offer(column, isOpen, freeDays, (row, key) => {
       const target = grid.rows.find((each) => each.key === key)
       if (!target || !regular) return
@@ -77,7 +74,7 @@ function adjustReasons(grid: FolderGrid, columns: GridColumn[]) {
       column.canEdit = () => false
       continue
     }
-    const isOpen = (row: GridRow) => valuesOf(row).timeStatus === 'rejected' && grid.checkTxn('edit', row)
+    const isOpen = (row: GridRow) => valuesOf(row.record).timeStatus === 'rejected' && grid.checkTxn('edit', row)
     const reasons = () => (field.source?.data ?? []) as Choice[]
     offer(column, isOpen, reasons, (row, reason) => {
       grid.updateRow(row, field, reason)
@@ -98,7 +95,7 @@ function colour(column: GridColumn) {
   const look = Object.hasOwn(looks, id) ? looks[id] : undefined
   if (!look || !field) return
   column.draw = (row) => {
-    const value = valuesOf(row)[id]
+    const value = valuesOf(row.record)[id]
     const text = document.createElement('span')
     text.className = look(value)
     text.textContent = displayText(field, value)

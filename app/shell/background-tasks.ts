@@ -2,7 +2,7 @@ import type { Services } from 'app/services'
 import { updateApp } from './app-updates'
 
 /** Work that goes on beside the pages while somebody is signed in: every two minutes what is not done yet is tried. */
-export interface BackgroundTasks {
+interface BackgroundTasks {
   start(): void
 }
 

@@ -36,7 +36,7 @@ interface StatusDetail {
   notes?: string
 }
 
-export interface ModalForm {
+interface ModalForm {
   title?: string
   fields: FieldDef[]
   result: Record<string, unknown>

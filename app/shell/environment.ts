@@ -38,7 +38,7 @@ export interface VyxShell extends FolderEntries {
   checkBrixholm(): boolean
 }
 
-export interface BusinessEnvRow {
+interface BusinessEnvRow {
   id: number
   /** Frozen: a change of the settings brings a new tree. */
   bsettings: BusinessSettings

@@ -14,7 +14,7 @@ interface PageWishes {
   mayLeave?: () => Promise<boolean>
 }
 
-export interface Page<Options> {
+interface Page<Options> {
   /** What the caller passed. */
   options: Options
   ready(): void

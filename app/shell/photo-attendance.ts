@@ -2,6 +2,7 @@
 import type { Row } from 'app/data/vyx-rowset'
 import type { Services } from 'app/services'
 import type { TxnDef } from 'core/lib/vyx-doctypes'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { pauseRefusal } from 'core/utils/vyx-utility/verification-pause'
 import { loadPage } from './pages'
 
@@ -30,7 +31,7 @@ export async function preparePhotoAttendance({ device }: Services): Promise<void
 
 /** A guard is asked for the next photo by the server's time of the last one. */
 export async function confirmPhoto({ dialogs, localStore }: Services, doctypeId: PhotoFolder, row?: Row): Promise<void> {
-  const time = (row?.attributes as { customFields?: Row } | undefined)?.customFields?.timestamp
+  const time = valuesOf(row).timestamp
   if (doctypeId === 'AV' && time) localStore.set('lastAVTime', time)
   await dialogs.showAlert({ message: confirmations[doctypeId] })
 }

@@ -7,18 +7,18 @@ import type { Operator } from './tree'
 /** Kinds of expression, one bit each. */
 export const Name = 1 << 0
 export const Call = 1 << 1
-export const Sum = 1 << 2
-export const Product = 1 << 3
+const Sum = 1 << 2
+const Product = 1 << 3
 export const Factor = 1 << 4
 export const JoinedText = 1 << 5
 export const Text = 1 << 6
 const DateTime = 1 << 7
-export const Interval = 1 << 8
+const Interval = 1 << 8
 export const List = 1 << 9
 export const Empty = 1 << 10
 export const Logic = 1 << 11
-export const Condition = 1 << 12
-export const Assignment = 1 << 13
+const Condition = 1 << 12
+const Assignment = 1 << 13
 
 export const Expression = Sum | JoinedText | DateTime | List | Empty | Logic | Call | Name
 export const Statement = Expression | Assignment

@@ -1,5 +1,5 @@
 /** Documents that people take along: PDF, spreadsheet, csv text. */
 export { csvOf } from './csv'
-export { type Picture, pdfOf } from './pdf'
+export { pdfOf } from './pdf'
 export type { Cell, CellValue, Sheet } from './sheets'
 export { workbookOf } from './workbook'

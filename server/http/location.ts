@@ -1,5 +1,5 @@
 import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
-import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { idOf } from 'core/utils/vyx-utility/record-values'
 import type { FastifyInstance } from 'fastify'
 import { businessOf, type Session, seesTeam } from 'server/accounts/sessions'
 import { idIn, recordIn, textsIn } from 'server/body'
@@ -102,4 +102,4 @@ function someIn(...lists: unknown[]): number[] | undefined {
 }
 
 /** Ids, also as texts or as the records that were picked. */
-const idsIn = (value: unknown): number[] => listIn(value).flatMap((each) => idIn(isPlainObject(each) ? each.id : each) ?? [])
+const idsIn = (value: unknown): number[] => listIn(value).flatMap((each) => idIn(idOf(each)) ?? [])

@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { pdfOf } from 'server/documents'
 import { configure, joinAs } from 'server/records/testing'
 import { createSystem } from 'server/system'
@@ -121,8 +122,8 @@ describe('uploaded files', () => {
     const { record } = await keep(boss, { scans: [scan.id], pages: [{ picture: [picture.id] }] })
     const { body } = await boss.post('/txn/list', { filters: { doctypeId: 'papers', id: record.id } })
     for (const each of [record, body.result[0]]) {
-      expect(each.attributes.customFields.scans).toEqual([scan.id])
-      expect(each.attributes.preview.attributes.customFields).toEqual({
+      expect(valuesOf(each).scans).toEqual([scan.id])
+      expect(valuesOf(each.attributes.preview)).toEqual({
         scans: [{ id: scan.id, name: 'a.txt', type: 'text/plain' }],
         pages: [{ picture: [{ id: picture.id, name: 'b.txt', type: 'text/plain' }] }],
       })

@@ -1,3 +1,4 @@
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { pdfTexts } from 'server/documents/testing'
 import { joinAs, store } from 'server/records/testing'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
@@ -72,13 +73,13 @@ describe('printing records', () => {
     const asked = [invoices[3], invoices[0]]
     const { body } = await preview(boss, asked, { location: { yard: true } })
     expect(body.map(({ id }: any) => id)).toEqual(asked)
-    expect(body[0].attributes.customFields).toMatchObject({
+    expect(valuesOf(body[0])).toMatchObject({
       month: '08',
       businessLocationId: 'delhi',
       invoiceItems: [{ locationCode: 'yard' }],
       netPayable: 1000,
     })
-    expect((await preview(boss, invoices[0])).body[0].attributes.customFields.invoiceItems).toHaveLength(2)
+    expect(valuesOf((await preview(boss, invoices[0])).body[0]).invoiceItems).toHaveLength(2)
     expect((await preview(guard, asked)).status).toBeGreaterThanOrEqual(403)
     expect((await preview(boss, [987654])).body.message).toBe('Invoices 987654: This record does not exist.')
   })

@@ -1,3 +1,4 @@
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { unpackRecords } from 'core/utils/vyx-utility/shared-records'
 import { configure, store } from 'server/records/testing'
 import { afterAll, expect, test } from 'vitest'
@@ -44,7 +45,7 @@ test('a batch answers the same with and without, and a refusal keeps its form', 
     userInput: { attributes: { customFields: { contractId: [contract] } } },
   }
   const batch = [create, { ...create, txnId: 'none' }, create]
-  const withoutIds = (rows: any[]) => rows.map((row) => row && { status: row.status, picked: row.attributes?.customFields })
+  const withoutIds = (rows: any[]) => rows.map((row) => row && { status: row.status, picked: valuesOf(row) })
   const plain = await boss.post('/txn/apply', batch)
   const shared = await boss.post('/txn/apply?shared=1', batch)
   expect(plain.body).toMatchObject([{ id: expect.any(Number) }, null, {}, { status: 'error' }])

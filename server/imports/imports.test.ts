@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { testEngines } from 'server/db/testing'
 import { type Cell, workbookOf } from 'server/documents'
 import { openTestServer, type TestServer } from 'server/http/testing'
@@ -86,7 +87,7 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
       'end',
     ])
     const [asha] = await boss.list('employees', { pfNo: '00417' })
-    expect(asha.attributes.customFields).toMatchObject({
+    expect(valuesOf(asha)).toMatchObject({
       employeeName: 'आशा राव',
       designation: [{ name: 'Guard' }],
       dateOfJoining: '2026-07-31T18:30:00.000Z',
@@ -175,8 +176,8 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
     })
     expect(await upload('contracts', sheet('Dock 5'))).toEqual(['Row 2: Location Code: there is no "Dock 5".', 'end'])
     expect(await upload('contracts', sheet('dock 4'))).toEqual(['* Row 2: mill', 'end'])
-    const [{ attributes }] = await boss.list('contracts')
-    expect(attributes.customFields).toMatchObject({
+    const [contract] = await boss.list('contracts')
+    expect(valuesOf(contract)).toMatchObject({
       contractPeriod: { min: '2026-03-31T18:30:00.000Z', max: '2027-03-30T18:30:00.000Z' },
       contractItems: [{ locationCode: { id: 'Dock 4' }, qty: 3, amount: 65_100 }],
     })
@@ -189,7 +190,7 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
     await store(test, boss.businessId, 'payslips', [{ customFields: { employeeId: [await idOf('Paid')] } }])
     await boss.apply('employees', 'edit', await idOf('Edited'), { city: 'Pune' })
     const [log] = await boss.list('uploadData')
-    expect(log.attributes.customFields).toMatchObject({
+    expect(valuesOf(log)).toMatchObject({
       fileName: 'people.xlsx',
       doctypeId: 'employees',
       uploadStatus: '4 imported, 0 refused.',
@@ -218,7 +219,7 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
     const [entered] = await boss.apply('attendance', 'create', null, { txnDate: '2026-08-05', attributes: { customFields: values } })
     const lines = ['05-08-2026', '06-08-2026'].map((date) => [date, 'Meera', 'Sentry', 'Gate', 'Absent'])
     await upload('attendance', { a: [['Date', 'Employee', 'Designation', 'Location Code', 'Attendance Type'], ...lines] })
-    const days = async () => (await boss.list('attendance')).map((row: any) => [row.id, row.attributes.customFields.attendanceType.id])
+    const days = async () => (await boss.list('attendance')).map((row: any) => [row.id, valuesOf<any>(row).attendanceType.id])
     expect(await days()).toEqual(
       expect.arrayContaining([
         [entered.id, 'A'],

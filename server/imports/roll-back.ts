@@ -1,6 +1,7 @@
 /** Takes an upload back: what it made is deleted, unless somebody has worked with it since. */
 import type { FolderId, RecordOf } from 'core/brxl/records'
 import { formatBusinessDate } from 'core/utils/vyx-template/business-date'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { folderPlan } from 'server/records/folder-plan'
 import type { StoredRecord } from 'server/records/stored-record'
 import { pickedFolder } from 'server/records/values'
@@ -16,7 +17,7 @@ export async function rollBackUploads(txn: TxnRun): Promise<StoredRecord[]> {
 }
 
 async function rollBack(txn: TxnRun, upload: RecordOf<'uploadData'>): Promise<StoredRecord[]> {
-  if (upload.attributes.customFields.isRollBack) throw new Refusal(422, 'This upload was rolled back already.')
+  if (valuesOf(upload).isRollBack) throw new Refusal(422, 'This upload was rolled back already.')
   // One that still runs stops here.
   const [stopped] = await txn.db.rows<{ folderId: FolderId }>(
     'update applications.uploads set ended = true where id = $1 returning doctype_id as "folderId"',

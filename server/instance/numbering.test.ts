@@ -1,4 +1,5 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { findSession } from 'server/accounts/sessions'
 import { testEngines } from 'server/db/testing'
 import { openTestServer, type TestServer } from 'server/http/testing'
@@ -53,7 +54,7 @@ describe.each(testEngines)('numbers of records on %s', (engine) => {
   })
   afterAll(() => test.close())
 
-  const valuesIn = ([{ attributes }]: any) => attributes.customFields
+  const valuesIn = ([row]: any) => valuesOf<any>(row)
   const numbers = async () => {
     const rows = await test.system.db.rows<{ no: number }>(
       `select (attributes #>> '{customFields,no}')::int as no from applications.docs where type = 'bills' and deleted_at is null order by 1`,
@@ -99,7 +100,7 @@ describe.each(testEngines)('numbers of records on %s', (engine) => {
   it('within a batch do not meet either', async () => {
     const request = (no?: number) => ({ doctypeId: 'bills', txnId: 'create', userInput: { attributes: { customFields: { rate: no } } } })
     const { body } = await boss.post('/txn/apply', [request(), request(13), request()])
-    expect(body.map((row: any) => row?.attributes?.customFields.no)).toEqual([3018, undefined, 3019, undefined])
+    expect(body.map((row: any) => valuesOf(row).no)).toEqual([3018, undefined, 3019, undefined])
   })
 
   it('are drawn where a text reaches the call, each time that it does', async () => {

@@ -4,6 +4,7 @@ import { keptPerSettings } from 'core/brxl/components/settings'
 import type { DoctypeArgs, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import type { TranspiledFn } from 'core/utils/vyx-expression'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { OpenQuestion, type OutsideCall, outsideCalls } from 'expressions/run/outside-calls'
 import type { Db } from 'server/db'
@@ -124,8 +125,7 @@ async function firstThatHolds(subject: Subject, check: string, numbers: number[]
 
 /** The check text writes into the record, which must not show. */
 function withOwnValues(record: StoredRecord): StoredRecord {
-  const { attributes } = record
-  return { ...record, attributes: { ...attributes, customFields: { ...attributes?.customFields } } }
+  return { ...record, attributes: { ...record.attributes, customFields: { ...valuesOf(record) } } }
 }
 
 function keyOf({ folder, record }: Subject, id: string): string {

@@ -1,5 +1,6 @@
 import type { LineOf, ValuesOf } from 'core/brxl/records'
 import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
+import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type Firm, rule } from 'server/txns/firm'
 
 /** One shift of one person. */
@@ -28,26 +29,26 @@ export async function dutiesOn(firm: Firm, day: Date, employeeIds?: number[]): P
     'allocation',
     `${rule`some(allocationPeriod, [run], run.min <= date(${after}) and (run.max == null or run.max >= date(${before})))`}${about}`,
   )
-  const duties = allocations.flatMap(({ attributes }) => dutiesOf(attributes.customFields, day))
+  const duties = allocations.flatMap((allocation) => dutiesOf(valuesOf(allocation), day))
   if (!duties.length) return []
   const leaves = await firm.find(
     'leaves',
     `${rule`leaveStatus.id == "approved" and leavePeriod.min <= date(${after}) and leavePeriod.max >= date(${before})`}${about}`,
   )
   const isOnLeave = ({ employeeId, from, to }: Duty) =>
-    leaves.some(({ attributes: { customFields } }) => {
-      const { min, max } = customFields.leavePeriod ?? {}
-      return customFields.employeeId?.[0]?.id === employeeId && new Date(min ?? 0) < to && (!max || new Date(max) > from)
+    leaves.some((leave) => {
+      const { min, max } = valuesOf(leave).leavePeriod ?? {}
+      return idOf(valuesOf(leave).employeeId) === employeeId && new Date(min ?? 0) < to && (!max || new Date(max) > from)
     })
   return duties.filter((duty) => !isOnLeave(duty))
 }
 
 function dutiesOf({ customerId, contractId, employeeId, locationCode = '', allocationPeriod = [] }: ValuesOf<'allocation'>, moment: Date) {
-  const customer = customerId?.[0] ?? contractId?.[0]?.attributes.customFields.customerId?.[0]
-  const place = { employeeId: employeeId?.[0]?.id ?? 0, customerId: customer?.id ?? 0, locationCode }
-  const shifts = customer?.attributes?.customFields.shiftItems ?? []
+  const customer = firstPicked(customerId) ?? firstPicked(valuesOf(firstPicked(contractId)).customerId)
+  const place = { employeeId: idOf(employeeId) ?? 0, customerId: customer?.id ?? 0, locationCode }
+  const shifts = valuesOf(customer).shiftItems ?? []
   return allocationPeriod.flatMap((run): Duty[] => {
-    const shift = shifts.find((each) => each.locationCode?.id === locationCode && each.shiftCode === run.shiftCode)
+    const shift = shifts.find((each) => idOf(each.locationCode) === locationCode && each.shiftCode === run.shiftCode)
     const [begin, end] = [minutesOf(run.inTime ?? shift?.inTime), minutesOf(run.outTime ?? shift?.outTime)]
     return daysAround(run, moment).flatMap(({ start, isToday }) => {
       const from = new Date(start + begin * minute)
@@ -70,4 +71,4 @@ function daysAround({ min, max }: Run, moment: Date): { start: number; isToday: 
 }
 
 /** Times of day are minutes as texts: "0480". */
-const minutesOf = (time: { id: string } | undefined) => Number(time?.id) || 0
+const minutesOf = (time: { id: string } | undefined) => Number(idOf(time)) || 0

@@ -26,7 +26,7 @@ const mostFixes = 50_000
 const minute = 60_000
 
 /** Above it a position says little. In metres. */
-export const roughAccuracy = 100
+const roughAccuracy = 100
 const usualAccuracy = 20
 export const accuracyOf = ({ accuracy }: Pick<Fix, 'accuracy'>) => accuracy ?? usualAccuracy
 export const isRough = (fix: Pick<Fix, 'accuracy'>) => accuracyOf(fix) > roughAccuracy

@@ -1,9 +1,9 @@
 /** Where the firm's people work, who is on duty there, and where everybody is. */
-export { type Duty, dutiesOn } from './duties'
+export { dutiesOn } from './duties'
 export { keepFixes } from './fixes'
 export { createLiveTeam } from './live-team'
 export { areaAround, areaOf, createPlaceSearch } from './places'
 export { distancesOf, type RouteEntry, routesOf } from './route-reports'
-export { type ClientLocation, sitesOf } from './sites'
+export { sitesOf } from './sites'
 export { isSeenAt } from './track'
 export { daySumsOf, packTracks, type TrackWindow, tracksOf } from './tracks'

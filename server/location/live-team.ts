@@ -15,7 +15,7 @@ import { type Duty, dutiesOn } from './duties'
 import { type ClientLocation, sitesOf } from './sites'
 import { type DailyHours, dailyHours } from './tracked-hours'
 
-export interface LiveTeam {
+interface LiveTeam {
   /** The people with these numbers, or everybody. */
   latest(session: Session, ids?: number[]): Promise<EmployeePoint[]>
   /** Those of the own customers for who may see them. */
@@ -35,7 +35,7 @@ interface EmployeePoint {
   gpsStatus: [policy: string | null, nextReminder: string | null, isOn: false | null, hours: DailyHours[] | null]
 }
 
-export interface LastFix {
+interface LastFix {
   latitude: number
   longitude: number
   time: number

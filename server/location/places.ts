@@ -3,7 +3,7 @@ import { addKmsToLat, addKmsToLng, type Point } from 'core/utils/vyx-utility/pos
 import { remember } from 'core/utils/vyx-utility/remember'
 import type { Config } from 'server/config'
 
-export interface Place {
+interface Place {
   display_name: string
   lat: string
   lon: string

@@ -52,7 +52,7 @@ function routeOf({ fixes, places, stays, kms, drivingTime }: PersonTrack): Pick<
   return { routeData: { trip: { legs: [{ shape }], summary }, recLocations }, locationData: fixes }
 }
 
-export interface DistanceRow {
+interface DistanceRow {
   name: string
   mobile: string
   distance: string

@@ -1,5 +1,6 @@
 import { vyxUtility } from 'core/utils/vyx-utility'
 import type { ClientLocation, MapArea } from 'core/utils/vyx-utility/positions'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type Firm, rule } from 'server/txns/firm'
 
 export type { ClientLocation }
@@ -8,17 +9,17 @@ export type { ClientLocation }
 export async function sitesOf(firm: Firm, partnerIds?: number[]): Promise<ClientLocation[]> {
   const taken = new Map<string, number>()
   const partners = await firm.find('partners', partnerIds && rule`id containedIn ${partnerIds}`)
-  return partners.flatMap(({ id, name, attributes }) =>
-    (attributes.customFields.locationItems ?? []).map((site) => {
+  return partners.flatMap((partner) =>
+    (valuesOf(partner).locationItems ?? []).map((site) => {
       const area = site.location as MapArea | undefined
       const locationCode = site.locationCode || (site.headOffice ? 'HQ' : site.city) || ''
-      const uid = vyxUtility.getUniqueID({ id, name: locationCode }) ?? ''
+      const uid = vyxUtility.getUniqueID({ id: partner.id, name: locationCode }) ?? ''
       const count = (taken.get(uid) ?? 0) + 1
       taken.set(uid, count)
       return {
         uid: count > 1 ? `${uid}__${count}` : uid,
-        partnerId: id,
-        partnerName: name ?? '',
+        partnerId: partner.id,
+        partnerName: partner.name ?? '',
         locationCode,
         location: area && isDrawn(area) ? area : null,
       }

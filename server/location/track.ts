@@ -14,7 +14,7 @@ export interface Track {
 }
 
 /** A visit at a site. */
-export interface Stay {
+interface Stay {
   uid: string
   from: number
   to: number

@@ -25,7 +25,7 @@ export interface PersonTrack extends Track {
 }
 
 /** Kilometres, driving time and visits, without the positions. */
-export type TrackSums = Pick<PersonTrack, 'employeeId' | 'kms' | 'drivingTime' | 'stays'>
+type TrackSums = Pick<PersonTrack, 'employeeId' | 'kms' | 'drivingTime' | 'stays'>
 
 /** Where people were in that time. Who sent no position is not there. */
 export async function tracksOf(firm: Firm, window: TrackWindow): Promise<PersonTrack[]> {

@@ -1,3 +1,4 @@
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { openTestServer, type TestClient, type TestServer } from 'server/http/testing'
 import { joinAs, store } from 'server/records/testing'
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
@@ -72,7 +73,7 @@ describe('a photo of a guard', () => {
   const verify = async (...request: Parameters<typeof post>) => {
     await test.system.db.rows(`update applications.docs set txn_date = '2000-01-01' where type = 'AV'`)
     const { body } = await post(...request)
-    return body[0].attributes.customFields
+    return valuesOf<any>(body[0])
   }
 
   it('is approved at a site of his own while he is on duty there', async () => {
@@ -110,7 +111,7 @@ describe('a photo of a guard', () => {
     expect(Date.parse(made.timestamp)).toBeGreaterThan(Date.now() - 60_000)
     expect(await post(guard, away)).toMatchObject({ status: 422, body: { message: ' Next AV can be submitted after 30 minutes !' } })
     const again = await post(guard, away, {}, 'AV', 7)
-    expect(again.body[0].attributes.customFields.timestamp).toBe(made.timestamp)
+    expect(valuesOf(again.body[0]).timestamp).toBe(made.timestamp)
     await verify(colleague, away)
 
     const needed = { status: 422, body: { message: 'A photo and a position are needed.' } }
@@ -125,7 +126,7 @@ describe('a photo of a guard', () => {
     const edit = async (client: TestClient) => {
       const userInput = { attributes: { customFields: { customerId: [customer], locationCode: 'Dock 4', shiftCode: 'N' } } }
       const { body } = await client.post('/txn/apply', { doctypeId: 'AV', txnId: 'edit', id, userInput })
-      return body[0].attributes.customFields
+      return valuesOf<any>(body[0])
     }
     expect((await edit(guard)).avStatus.id).toBe('applied')
     expect(await edit(boss)).toMatchObject({ avStatus: { id: 'approved' }, locationCode: { id: 'Dock 4' } })

@@ -3,6 +3,7 @@
  * what a phone posts about that does not count.
  */
 import type { RecordOf } from 'core/brxl/records'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { pauseRefusal } from 'core/utils/vyx-utility/verification-pause'
 import { isAdmin } from 'server/accounts/sessions'
 import type { StoredRecord } from 'server/records/stored-record'
@@ -23,7 +24,7 @@ interface Position {
 
 /** Leaves the photo and the position of what was posted. */
 export async function readCapture({ db, session, input }: TxnRun): Promise<Values> {
-  const { photo, location } = ((input.attributes as Values | undefined)?.customFields ?? {}) as Values
+  const { photo, location } = valuesOf(input)
   const [picture, ...others] = [photo ?? []].flat().map(Number)
   const [own] = await db.rows('select id from applications.files where media_id = $1 and uploaded_by = $2', [picture || 0, session.userId])
   if (!own || others.length || !isPosition(location)) throw new Refusal(422, 'A photo and a position are needed.')
@@ -55,7 +56,7 @@ export async function judgeVerification(txn: TxnRun): Promise<StoredRecord[]> {
   const firm = firmOf(txn)
   const [record] = txn.records
   const employeeId = txn.session.userId
-  const verdict = await verdictOf(firm, employeeId, fieldsOf(record))
+  const verdict = await verdictOf(firm, employeeId, valuesOf(record))
   await firm.edit('AV', [record as RecordOf<'AV'>], { ...verdict, employeeId: [employeeId], timestamp: new Date().toISOString() })
   return txn.records
 }
@@ -64,11 +65,11 @@ export async function judgeVerification(txn: TxnRun): Promise<StoredRecord[]> {
 export async function judgeAnew(txn: TxnRun): Promise<StoredRecord[]> {
   const firm = firmOf(txn)
   for (const record of txn.records) {
-    const values = fieldsOf(record)
-    const isNamed = pickedId(values.customerId) !== undefined && Boolean(values.locationCode)
+    const values = valuesOf(record as RecordOf<'AV'>)
+    const isNamed = idOf(values.customerId) !== undefined && Boolean(values.locationCode)
     const verdict = isAdmin(txn.session)
       ? isNamed && { avStatus: 'approved' }
-      : await verdictOf(firm, pickedId(values.employeeId) ?? 0, values, new Date(String(values.timestamp ?? record.txnDate)))
+      : await verdictOf(firm, idOf(values.employeeId) ?? 0, values, new Date(String(values.timestamp ?? record.txnDate)))
     if (verdict) await firm.edit('AV', [record as RecordOf<'AV'>], verdict)
   }
   return txn.records
@@ -82,7 +83,7 @@ export async function nameCustomer(txn: TxnRun): Promise<StoredRecord[]> {
   const duties = await dutiesOn(firm, now, [txn.session.userId])
   const sites = await sitesOfDuties(firm, duties)
   const isDrawn = duties.some((duty) => siteOf(duty, sites)?.location)
-  const duty = dutyAt(duties, sites, fieldsOf(record).location as Position, now) ?? (isDrawn || duties.length !== 1 ? undefined : duties[0])
+  const duty = dutyAt(duties, sites, valuesOf(record).location as Position, now) ?? (isDrawn || duties.length !== 1 ? undefined : duties[0])
   if (duty) await firm.edit('photoevidence', [record as RecordOf<'photoevidence'>], { customer: [duty.customerId] })
   return txn.records
 }
@@ -108,7 +109,3 @@ function sitesOfDuties(firm: Firm, duties: Duty[]): Promise<ClientLocation[]> {
 
 const siteOf = ({ customerId, locationCode }: Duty, sites: ClientLocation[]) =>
   sites.find((site) => site.partnerId === customerId && site.locationCode === locationCode)
-
-const fieldsOf = (record: StoredRecord): Values => record.attributes?.customFields ?? {}
-
-const pickedId = (value: unknown): number | undefined => (value as { id: number }[] | undefined)?.[0]?.id

@@ -1,5 +1,5 @@
 import type { BusinessSettings } from 'core/lib/vyx-doctypes'
-import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { idOf } from 'core/utils/vyx-utility/record-values'
 import type { Session } from 'server/accounts/sessions'
 import { fileColumns, type StoredFile } from 'server/files'
 import { openableFile } from 'server/records/file-access'
@@ -24,7 +24,6 @@ const profileOf = (tree: BusinessSettings, businessId: number) => entryOf(tree, 
 
 /** The profile holds the picked file as a list, like every record. */
 export function logoIn(profile: Record<string, unknown> = {}): number | undefined {
-  const [picked] = [profile.logo].flat()
-  const id = Number(isPlainObject(picked) ? picked.id : (picked ?? Number.NaN))
+  const id = Number(idOf(profile.logo) ?? Number.NaN)
   return Number.isSafeInteger(id) ? id : undefined
 }

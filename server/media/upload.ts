@@ -5,7 +5,7 @@ import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { fileType, lookInto } from './file-type'
 
-export interface Upload {
+interface Upload {
   name: string
   /** As the client tells it. */
   type: string

@@ -1,3 +1,4 @@
+import { idOf } from 'core/utils/vyx-utility/record-values'
 import { Refusal } from 'server/refusal'
 
 /** Countries whose mobile numbers can sign up. The ids are those that records hold. */
@@ -13,7 +14,7 @@ export const countryOf = (id: unknown) => mobileCountries.find((country) => coun
 
 /** The id of a country as clients send it: the id or the row, nothing for India. */
 export function countryIdIn(value: unknown): number {
-  const country = countryOf((value as { id?: unknown } | null)?.id ?? value)
+  const country = countryOf(idOf(value))
   if (!country) throw new Refusal(422, 'Mobile numbers of this country cannot be used yet.')
   return country.id
 }

@@ -1,6 +1,6 @@
 /** The records of a print, each as far as its caller may see it and complete for its layout. */
 import { type PrintChoices, type PrintedRecord, printedRecord } from 'core/utils/vyx-print'
-import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
 import { createAnswers } from 'server/records/answers'
@@ -52,7 +52,7 @@ function refuseMissing({ label }: Folder, id: number | string): never {
   throw new Refusal(422, `${label} ${id}: This record does not exist.`)
 }
 
-const pickedLayouts = ({ attributes }: RecordRow): number[] => idsIn(attributes.customFields?.printPreviewTemplate)
+const pickedLayouts = (row: RecordRow): number[] => idsIn(valuesOf(row).printPreviewTemplate)
 
 /** Whoever may print a record sees it in its layout, also when he may not open the layouts themselves. */
 async function layoutTexts(db: Db, { ownerBusinessId }: Folder, ids: number[]): Promise<Map<number, string>> {
@@ -67,6 +67,6 @@ async function layoutTexts(db: Db, { ownerBusinessId }: Folder, ids: number[]): 
 
 export const idsIn = (value: unknown): number[] =>
   [value].flat().flatMap((each) => {
-    const id = Number(isPlainObject(each) ? each.id : (each ?? Number.NaN))
+    const id = Number(idOf(each) ?? Number.NaN)
     return Number.isSafeInteger(id) ? [id] : []
   })

@@ -10,6 +10,7 @@ import { expressionProblem } from 'core/lib/vyx-doctypes'
 import { formatBusinessDate } from 'core/utils/vyx-template'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { Session } from 'server/accounts/sessions'
 import { type Folder, openFolder } from 'server/records/folder'
 import { mayOnAll } from 'server/records/rights'
@@ -17,6 +18,7 @@ import { allowFor, inTurns, isUsedUp } from 'server/records/rule-budget'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { rule } from 'server/txns/firm'
+import { chosenText } from './chosen-text'
 import { placeOfSupply } from './places-of-supply'
 
 type Invoice = RecordOf<'invoices'>
@@ -31,7 +33,7 @@ interface SectionConfig {
   [text: string]: unknown
 }
 
-export type Gstr1Report = Record<string, { header: SectionConfig['header']; rows: (string | number)[][] }>
+type Gstr1Report = Record<string, { header: SectionConfig['header']; rows: (string | number)[][] }>
 
 interface Period {
   month: string
@@ -49,7 +51,7 @@ interface Sale {
   lines: Line[]
 }
 
-export interface Returned {
+interface Returned {
   sales: Sale[]
   numbers: { issued: string[]; deleted: string[] }
 }
@@ -63,7 +65,7 @@ export async function readGstr1(system: System, session: Session, asked: Record<
     folder.ownerBusinessId,
     async (firm) => ({
       invoices: await firm.find('invoices', rule`month == ${period.month} and year == ${period.year}`),
-      homeState: idOf(firm.businessRow.attributes?.customFields?.state),
+      homeState: chosenText(valuesOf(firm.businessRow).state),
     }),
     { createdBy: session.userId },
   )
@@ -74,7 +76,7 @@ export async function readGstr1(system: System, session: Session, asked: Record<
       saleOf(invoice, { period, homeState, isRegistered: registered.has(invoice), timezone: session.timezone }),
     ),
     numbers: {
-      issued: invoices.map(({ attributes }) => String(attributes.customFields.invoiceNo ?? '')),
+      issued: invoices.map((invoice) => String(valuesOf(invoice).invoiceNo ?? '')),
       deleted: await deletedNumbers(system, folder, period),
     },
   }
@@ -88,7 +90,7 @@ export async function readGstr1(system: System, session: Session, asked: Record<
 }
 
 function periodIn({ month, year }: Record<string, unknown>): Period {
-  const period = { month: idOf(month).padStart(2, '0'), year: idOf(year) }
+  const period = { month: chosenText(month).padStart(2, '0'), year: chosenText(year) }
   if (!/^(0[1-9]|1[0-2])$/.test(period.month) || !/^\d{4}$/.test(period.year)) throw new Refusal(422, 'Please choose a month and a year.')
   return period
 }
@@ -113,7 +115,7 @@ async function registeredOf({ doctypes }: System, { args, id }: Folder, invoices
   allowFor(args, invoices.length, 'read')
   for await (const [, row] of inTurns(invoices)) {
     // A cleared GSTIN is an empty text.
-    if (idOf(row.attributes.customFields.cgstIn) === '') continue
+    if (chosenText(valuesOf(row).cgstIn) === '') continue
     if (!condition || expressionsOf(doctypes).run({ row, doctypeId: id }, args)({ expr: condition })) found.add(row)
   }
   if (isUsedUp(args)) throw new Refusal(422, 'The condition of "b2b" takes too long.')
@@ -142,17 +144,17 @@ interface SaleContext {
   timezone: string
 }
 
-function saleOf({ txnDate, attributes }: Invoice, { period, homeState, isRegistered, timezone }: SaleContext): Sale {
-  const { cgstIn, cBillingState, customerId, invoiceAmount, invoiceItems, invoiceNo, state: billedFrom } = attributes.customFields
-  const customer = customerId?.[0]
-  const state = idOf(cBillingState) || idOf(customer?.attributes?.customFields.state)
+function saleOf(invoice: Invoice, { period, homeState, isRegistered, timezone }: SaleContext): Sale {
+  const { cgstIn, cBillingState, customerId, invoiceAmount, invoiceItems, invoiceNo, state: billedFrom } = valuesOf(invoice)
+  const customer = firstPicked(customerId)
+  const state = chosenText(cBillingState) || chosenText(valuesOf(customer).state)
   const value = rounded([invoiceAmount])
   return {
     about: {
-      cgstIn: idOf(cgstIn),
+      cgstIn: chosenText(cgstIn),
       name: customer?.name ?? '',
       invoiceNo: invoiceNo ?? '',
-      txnDate: formatBusinessDate(txnDate, 'dd-MMM-yyyy', timezone),
+      txnDate: formatBusinessDate(invoice.txnDate, 'dd-MMM-yyyy', timezone),
       totalPayable: value,
       state: placeOfSupply(state),
       reverseCharge: 'N',
@@ -160,7 +162,7 @@ function saleOf({ txnDate, attributes }: Invoice, { period, homeState, isRegiste
       eGstIn: '',
     },
     isRegistered,
-    isOutside: state !== (idOf(billedFrom) || homeState),
+    isOutside: state !== (chosenText(billedFrom) || homeState),
     isLarge: value > (`${period.year}-${period.month}` < '2024-08' ? 250_000 : 100_000),
     lines: invoiceItems ?? [],
   }
@@ -179,7 +181,7 @@ const fillers: Record<string, (returned: Returned) => Row[]> = {
 const isLargeOutside = ({ isRegistered, isOutside, isLarge }: Sale) => !isRegistered && isOutside && isLarge
 
 /** A line without a designation counts as taxed, with the rate 0. */
-const isUntaxed = ({ gst, designation }: Line) => !gst && designation?.[0] !== undefined
+const isUntaxed = ({ gst, designation }: Line) => !gst && firstPicked(designation) !== undefined
 const isTaxed = (line: Line) => !isUntaxed(line)
 const rateOf = ({ gst }: Line) => gst ?? 0
 
@@ -208,7 +210,7 @@ function untaxedSupplies(sales: Sale[]): Row[] {
   return untaxedRows.map(({ description, isOutside, isRegistered }) => {
     const ofRow = sales.filter((sale) => sale.isOutside === isOutside && sale.isRegistered === isRegistered)
     const lines = ofRow.flatMap((sale) => sale.lines.filter(isUntaxed))
-    const isNilRated = ({ designation }: Line) => designation?.[0]?.attributes?.customFields.taxable === true
+    const isNilRated = ({ designation }: Line) => valuesOf(firstPicked(designation)).taxable === true
     return {
       description,
       nilRate: taxable(lines.filter(isNilRated)),
@@ -237,8 +239,8 @@ function byCode(lines: Line[]): Row[] {
       const half = rounded(taxes(false).map((tax = 0) => tax / 2))
       return {
         hsnCode,
-        description: description || designation?.[0]?.name || '',
-        uqc: isGoods ? (units[idOf(uom)] ?? 'OTH-OTHERS') : 'NA',
+        description: description || firstPicked(designation)?.name || '',
+        uqc: isGoods ? (units[chosenText(uom)] ?? 'OTH-OTHERS') : 'NA',
         qty: rounded(ofCode.map(({ qty }) => qty)),
         totalValue: rounded(ofCode.map(({ totalPayable }) => totalPayable)),
         ...amountsOf(ofCode),
@@ -267,9 +269,6 @@ export function bySeries({ issued, deleted }: Returned['numbers']): Row[] {
     }
   })
 }
-
-/** Of a chosen option, or a text that was never chosen. */
-const idOf = (value: unknown): string => String((isPlainObject(value) ? value.id : value) ?? '')
 
 /** Their sum to the paisa. Half a paisa goes up, also where the fraction is a little short of it. */
 function rounded(amounts: (number | undefined)[]): number {

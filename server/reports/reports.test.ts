@@ -1,6 +1,7 @@
 import type { FolderRow } from 'core/lib/vyx-doctypes'
 import type { ListReportConfig, ReportColumn } from 'core/utils/vyx-reports-core'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import readXlsxFile from 'read-excel-file/node'
 import { testEngines } from 'server/db/testing'
 import { pdfTexts, widestLine } from 'server/documents/testing'
@@ -285,7 +286,7 @@ describe.each(testEngines)('reports on %s', (engine) => {
         { rowType: 'group', 'sum.invoiceAmount': 245, rows: [] },
       ])
       expect(data[0].rows).toHaveLength(100)
-      expect(data[0].rows[0].attributes.customFields.customerId[0].name).toBe('baroda <b> मिल')
+      expect(valuesOf<any>(data[0].rows[0]).customerId[0].name).toBe('baroda <b> मिल')
       expect((await table({ displayProperties: { hideRows: true } }, { limit: 2, offset: 0 })).data).toMatchObject([
         { name: '=1+1', 'sum.invoiceAmount': -12.5 },
         { name: 'baroda <b> मिल' },

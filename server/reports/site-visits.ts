@@ -2,7 +2,7 @@
 import type { RecordOf } from 'core/brxl/records'
 import { formatBusinessDate } from 'core/utils/vyx-template'
 import { grouped } from 'core/utils/vyx-utility/grouped'
-import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { businessOf, type Session, seesTeam } from 'server/accounts/sessions'
 import { idIn } from 'server/body'
 import { startOfDay } from 'server/records/dates'
@@ -10,7 +10,7 @@ import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { type Firm, rule } from 'server/txns/firm'
 
-export interface SiteVisits {
+interface SiteVisits {
   name: string
   total: number
   customer: { name: string; count: number }[]
@@ -32,7 +32,7 @@ export async function readSiteVisits(system: System, session: Session, { date, t
 /** Chosen members appear without a visit too. */
 async function countVisits(firm: Firm, day: string, chosen: number[]): Promise<SiteVisits[]> {
   const visits = await firm.find('SVR', rule`txnDate >= date(${day}) and txnDate < date(${day}) + interval("1 days")`)
-  const byMember = grouped(visits, ({ createdBy }) => createdBy?.[0]?.id)
+  const byMember = grouped(visits, ({ createdBy }) => idOf(createdBy))
   const members: Member[] = chosen.length
     ? await firm.find('employees', rule`id containedIn ${chosen}`)
     : [...byMember.values()].flatMap(([{ createdBy }]) => createdBy ?? [])
@@ -41,14 +41,14 @@ async function countVisits(firm: Firm, day: string, chosen: number[]): Promise<S
     .sort((one, other) => one.name.localeCompare(other.name, 'en'))
 }
 
-function visitsOf({ name, attributes }: Member, visits: Visit[]): SiteVisits {
-  const byCustomer = grouped(visits, (visit) => visit.attributes.customFields.customerId?.[0]?.id)
+function visitsOf(member: Member, visits: Visit[]): SiteVisits {
+  const byCustomer = grouped(visits, (visit) => idOf(valuesOf(visit).customerId))
   const customer = [...byCustomer.values()].map((ofCustomer) => ({
-    name: ofCustomer[0].attributes.customFields.customerId?.[0]?.name ?? '',
+    name: firstPicked(valuesOf(ofCustomer[0]).customerId)?.name ?? '',
     count: ofCustomer.length,
   }))
   return {
-    name: attributes?.customFields.employeeName || name || '',
+    name: valuesOf(member).employeeName || member.name || '',
     total: visits.length,
     customer: customer.sort((one, other) => other.count - one.count),
   }
@@ -56,7 +56,7 @@ function visitsOf({ name, attributes }: Member, visits: Visit[]): SiteVisits {
 
 /** Members are picked among the employees. Older saved reports name their contacts. */
 async function employeeIds({ db }: System, session: Session, picked: unknown[]): Promise<number[]> {
-  const ids = picked.map((member) => idIn(isPlainObject(member) ? member.id : member)).filter((id) => id !== undefined)
+  const ids = picked.map((member) => idIn(idOf(member))).filter((id) => id !== undefined)
   if (!ids.length) return []
   const contacts = await db.rows<{ id: number; userId: number }>(
     `select id, vyx_number(attributes ->> 'userId')::bigint as "userId" from applications.addressbook

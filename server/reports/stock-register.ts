@@ -6,6 +6,7 @@
 import { getCustomExportData, type StockColumn } from 'core/utils/vyx-tabular-report-helper/stock-register'
 import { formatBusinessDate } from 'core/utils/vyx-template'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { idOf } from 'core/utils/vyx-utility/record-values'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import { idIn } from 'server/body'
 import { type Cell, workbookOf } from 'server/documents'
@@ -15,6 +16,7 @@ import { type Folder, openFolder } from 'server/records/folder'
 import { mayOnAll } from 'server/records/rights'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
+import { chosenText } from './chosen-text'
 
 interface Figures {
   openingStock: number
@@ -64,8 +66,8 @@ const documents: Record<string, { name: string; number?: string }> = {
 export async function readStockRegister(system: System, session: Session, asked: Record<string, unknown>): Promise<Register[]> {
   const products = await openStock(system, session)
   const { start, end } = periodIn(asked, session.timezone)
-  const picked = [asked.productId ?? []].flat().map((product) => idIn(isPlainObject(product) ? product.id : product))
-  const isSummary = idOf(asked.stockRegisterMode) === 'summary'
+  const picked = [asked.productId ?? []].flat().map((product) => idIn(idOf(product)))
+  const isSummary = chosenText(asked.stockRegisterMode) === 'summary'
   const days = [start, end].map((day) => formatBusinessDate(day, 'yyyy-MM-dd', session.timezone))
   const counted = await system.db.rows<ProductRow>(stockQuery(products), [
     products.ownerBusinessId,
@@ -88,7 +90,7 @@ export async function exportStockRegister(system: System, session: Session, aske
   const { dataRows, columns } = asked
   const header = isPlainObject(columns) ? columns.header : undefined
   if (!isRecords(dataRows) || !isRecords(header)) throw new Refusal(400, 'This register cannot be exported.')
-  const query = { stockRegisterMode: idOf(asked.stockRegisterMode), columns: { header: header as unknown as StockColumn[] } }
+  const query = { stockRegisterMode: chosenText(asked.stockRegisterMode), columns: { header: header as unknown as StockColumn[] } }
   const lines = getCustomExportData(dataRows, query, session.env)
   const rows = lines.map((line) => line.map(({ value }) => cellOf(value)))
   const content = await workbookOf(
@@ -167,8 +169,6 @@ function nameOf({ paper, recordId }: StoredMove): string {
   const { name, number = '' } = documents[paper.type ?? ''] ?? { name: 'Document' }
   return `${name} ${paper[number] || recordId}`
 }
-
-const idOf = (value: unknown): string => String((isPlainObject(value) ? value.id : value) ?? '')
 
 /** Without the traces that fractions such as 0.1 leave in sums. */
 const sum = (numbers: number[]) => Number(numbers.reduce((total, each) => total + each, 0).toFixed(6)) || 0

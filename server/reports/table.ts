@@ -7,6 +7,7 @@ import type { ReportColumn, ReportRow } from 'core/utils/vyx-reports-core'
 import type { TabularColumn } from 'core/utils/vyx-tabular-report-helper'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import type { Session } from 'server/accounts/sessions'
 import type { Filters } from 'server/records/filters'
@@ -20,7 +21,7 @@ import type { ReportPart } from './definition'
 import { openPartOf, type RowKey } from './part-reader'
 import type { Page } from './view-report'
 
-export interface TablePage {
+interface TablePage {
   /** Records, or groups that hold them. */
   data: Record<string, unknown>[]
   meta: {
@@ -167,12 +168,15 @@ async function readRecords(
   }
   return keys.map(({ id, at }) => {
     const record = byId.get(id) ?? { id }
-    const { customFields = {}, ...others } = record.attributes ?? {}
+    const { attributes } = record
+    const values = valuesOf(record)
     if (line) {
-      const lines = customFields[line.list] as unknown[] | undefined
-      return { ...record, attributes: { ...others, customFields: { ...customFields, [line.list]: [lines?.[at - 1]] } } }
+      const lines = values[line.list] as unknown[] | undefined
+      return { ...record, attributes: { ...attributes, customFields: { ...values, [line.list]: [lines?.[at - 1]] } } }
     }
-    return hasLayout ? { ...record, attributes: { ...others, customFields, preview: { attributes: { customFields } } } } : record
+    return hasLayout
+      ? { ...record, attributes: { ...attributes, customFields: values, preview: { attributes: { customFields: values } } } }
+      : record
   })
 }
 

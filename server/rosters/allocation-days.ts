@@ -1,6 +1,7 @@
 import type { AllocationPeriodRecord } from 'core/utils/vyx-payroll-engine'
 import { changedDays, setDays } from 'core/utils/vyx-payroll-engine/allocation-period'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { fieldId } from 'server/records/folder-plan'
 import { storedValue } from 'server/records/values'
 import { Refusal } from 'server/refusal'
@@ -20,7 +21,7 @@ export async function keepOthersDays({ folder, records, store, input }: TxnRun):
   if (records.length !== 1) throw new Refusal(422, 'Please change the days of one allocation at a time.')
   const field = folder.fields.find((each) => fieldId(each) === 'allocationPeriod')!
   const runsOf = (value: unknown) => storedValue(field, value, folder.values) as AllocationPeriodRecord[] | undefined
-  const stored = store.records.originOf(records[0])!.row.attributes.customFields?.allocationPeriod as AllocationPeriodRecord[] | undefined
+  const stored = valuesOf(store.records.originOf(records[0])!.row).allocationPeriod as AllocationPeriodRecord[] | undefined
   let merged = stored ?? []
   for (const { first, last, shift } of changedDays(runsOf(before), runsOf(after))) merged = setDays(merged, first, last, shift)
   return withValueAt(others, period.split('.'), merged)

@@ -1,4 +1,5 @@
 /** What happened in a month to the guards of some allocations, for the roster. */
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { Db } from 'server/db'
 import { payMonth } from 'server/payroll'
 import { endOfMonth, startOfDay, startOfMonth } from 'server/records/dates'
@@ -28,7 +29,7 @@ export async function attendanceAndLeaves(txn: TxnRun): Promise<StoredRecord[]> 
   const { ids, input, folder, db } = txn
   const month = payMonth(input.month, input.year)
   const asked = Array.isArray(input.alcIds) ? input.alcIds : ids
-  const allocations = new Map((await readAllocations(txn, asked)).map((row) => [row.id, row.attributes.customFields ?? {}]))
+  const allocations = new Map((await readAllocations(txn, asked)).map((row) => [row.id, valuesOf(row)]))
   const employees = [...new Set([...allocations.values()].flatMap(({ employeeId }) => employeeOf(employeeId) ?? []))]
   const span = [
     startOfMonth(month.month, month.year, folder.values.timezone)!,
@@ -45,7 +46,10 @@ export async function attendanceAndLeaves(txn: TxnRun): Promise<StoredRecord[]> 
   return entries as unknown as StoredRecord[]
 }
 
-const employeeOf = (picked: unknown) => ([picked].flat()[0] === undefined ? undefined : String([picked].flat()[0]))
+function employeeOf(picked: unknown): string | undefined {
+  const id = idOf(picked)
+  return id === undefined ? undefined : String(id)
+}
 
 async function readAllocations({ system, db, session, folder, plan }: TxnRun, asked: unknown[]): Promise<RecordRow[]> {
   const { doctypes } = system

@@ -1,6 +1,6 @@
 /** A guard has one attendance record a day at a place. Whoever enters a second one changes the first: pay counts one of them. */
 import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
-import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { startOfDay } from 'server/records/dates'
 import { type RecordRow, recordColumns } from 'server/records/tables'
 import { withValueAt } from 'server/settings/tree'
@@ -10,14 +10,14 @@ import type { Repetition, TxnRun } from 'server/txns/txn-run'
 const ofMonth = 'monthlyAttendance'
 
 export const oneRecordADay: Repetition = {
-  keyOf({ values }, { txnDate, attributes }) {
-    const { employeeId, attendanceExceptionType } = attributes.customFields ?? {}
-    if (!firstOf(employeeId) || attendanceExceptionType === ofMonth) return undefined
-    return JSON.stringify([placeKey(attributes.customFields), startOfDay(txnDate ?? new Date(), values.timezone)])
+  keyOf({ values }, row) {
+    const { employeeId, attendanceExceptionType } = valuesOf(row)
+    if (!idOf(employeeId) || attendanceExceptionType === ofMonth) return undefined
+    return JSON.stringify([placeKey(valuesOf(row)), startOfDay(row.txnDate ?? new Date(), values.timezone)])
   },
 
   async find(db, { id, ownerBusinessId, values }, rows) {
-    const employees = [...new Set(rows.map(({ attributes }) => firstOf(attributes.customFields?.employeeId)))]
+    const employees = [...new Set(rows.map((row) => idOf(valuesOf(row).employeeId)))]
     const days = rows.map(({ txnDate }) => Date.parse(startOfDay(txnDate ?? new Date(), values.timezone)!))
     const [first, last] = days.reduce(([min, max], day) => [Math.min(min, day), Math.max(max, day)], [days[0], days[0]])
     // Two who enter days of the same guard at the same moment wait for each other here.
@@ -37,15 +37,12 @@ export const oneRecordADay: Repetition = {
 
 /** Where somebody works, as records of attendance and allocation name it. */
 export function placeKey({ employeeId, contractId, designation, locationCode }: Record<string, unknown> = {}): string {
-  return JSON.stringify([firstOf(employeeId), firstOf(contractId), firstOf(designation), locationCode ?? null])
+  return JSON.stringify([idOf(employeeId), idOf(contractId), idOf(designation), locationCode])
 }
-
-const firstOf = (picked: unknown) => (Array.isArray(picked) ? picked[0] : picked) ?? null
 
 /** The form does not ask what kind of record it is. */
 export async function asDailyRecord({ input }: TxnRun): Promise<Record<string, unknown>> {
-  const { attributes } = input
-  const { customFields } = isPlainObject(attributes) ? attributes : {}
-  const isNamed = isPlainObject(customFields) && customFields.attendanceExceptionType
-  return isNamed ? input : withValueAt(input, ['attributes', 'customFields', 'attendanceExceptionType'], 'dailyAttendance')
+  return valuesOf(input).attendanceExceptionType
+    ? input
+    : withValueAt(input, ['attributes', 'customFields', 'attendanceExceptionType'], 'dailyAttendance')
 }

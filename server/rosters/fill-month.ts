@@ -6,6 +6,7 @@ import type { FieldsOf, RecordOf } from 'core/brxl/records'
 import { setDays } from 'core/utils/vyx-payroll-engine/allocation-period'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { grouped } from 'core/utils/vyx-utility/grouped'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
 import { type PayMonth, payMonth } from 'server/payroll'
@@ -134,7 +135,7 @@ async function storeDuties(firm: Firm, duties: Duty[], report: (part: number) =>
   const ids: number[] = []
   for await (const [index, { place, guard, row, runs }] of inTurns(duties)) {
     const { contract, locationCode, designation } = place
-    let period = row?.attributes.customFields.allocationPeriod ?? []
+    let period = valuesOf(row).allocationPeriod ?? []
     for (const { first, last, shiftCode } of runs) {
       period = setDays(period, first, last, { shiftCode, shiftType: 'regular' }) as typeof period
     }
@@ -143,7 +144,7 @@ async function storeDuties(firm: Firm, duties: Duty[], report: (part: number) =>
       await firm.edit('allocation', [row], { allocationPeriod })
       ids.push(row.id)
     } else {
-      const customerId = contract.attributes.customFields.customerId?.map(({ id }) => id)
+      const customerId = valuesOf(contract).customerId?.map(({ id }) => id)
       const values = { contractId: [contract.id], customerId, locationCode, designation: [designation.id], employeeId: [guard] }
       ids.push((await firm.create('allocation', { ...values, allocationPeriod })).id)
     }

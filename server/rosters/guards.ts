@@ -1,8 +1,8 @@
 /** When the people of a firm can work in a month, and what they work already. */
 import type { RecordOf } from 'core/brxl/records'
 import { getShiftItem } from 'core/utils/vyx-payroll-engine/customer-shifts'
-import { getObjectValue } from 'core/utils/vyx-payroll-engine/stored-values'
 import { grouped } from 'core/utils/vyx-utility/grouped'
+import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { Guard, Times } from './month-board'
 import type { MonthCalendar } from './month-calendar'
 
@@ -14,12 +14,13 @@ interface Known {
 }
 
 export function guardsOf(calendar: MonthCalendar, { employees, allocations, leaves }: Known): Guard[] {
-  const allocated = grouped(allocations, ({ attributes }) => attributes.customFields.employeeId?.[0]?.id)
-  const onLeave = grouped(leaves, ({ attributes }) => attributes.customFields.employeeId?.[0]?.id)
-  return employees.map(({ id, attributes }) => {
-    const { dateOfJoining, dateOfLeaving } = attributes.customFields
+  const allocated = grouped(allocations, (row) => idOf(valuesOf(row).employeeId))
+  const onLeave = grouped(leaves, (row) => idOf(valuesOf(row).employeeId))
+  return employees.map((employee) => {
+    const { id } = employee
+    const { dateOfJoining, dateOfLeaving } = valuesOf(employee)
     const [joined, left] = calendar.spanOf({ min: dateOfJoining, max: dateOfLeaving })
-    const periods = (onLeave.get(id) ?? []).map((leave) => calendar.spanOf(leave.attributes.customFields.leavePeriod))
+    const periods = (onLeave.get(id) ?? []).map((leave) => calendar.spanOf(valuesOf(leave).leavePeriod))
     const isAway = (day: number) => day < joined || day > left || periods.some(([first, last]) => day >= first && day <= last)
     return {
       id,
@@ -30,9 +31,9 @@ export function guardsOf(calendar: MonthCalendar, { employees, allocations, leav
 }
 
 /** Up to two days beyond the month: they still ask for some rest within it. */
-function shiftsOf({ days, spanOf }: MonthCalendar, { attributes }: RecordOf<'allocation'>): Guard['shifts'] {
-  const { allocationPeriod = [], locationCode = '', customerId, contractId } = attributes.customFields
-  const customer = customerId?.[0] ?? contractId?.[0]?.attributes?.customFields.customerId?.[0]
+function shiftsOf({ days, spanOf }: MonthCalendar, allocation: RecordOf<'allocation'>): Guard['shifts'] {
+  const { allocationPeriod = [], locationCode = '', customerId, contractId } = valuesOf(allocation)
+  const customer = firstPicked(customerId) ?? firstPicked(valuesOf(firstPicked(contractId)).customerId)
   return allocationPeriod.flatMap((run) => {
     if (!run.min) return []
     const times = timesOf(run) ?? timesOf(getShiftItem(customer, locationCode, run.shiftCode ?? ''))
@@ -44,7 +45,7 @@ function shiftsOf({ days, spanOf }: MonthCalendar, { attributes }: RecordOf<'all
 
 /** Nothing for a shift without times. */
 export function timesOf(shift: { inTime?: unknown; outTime?: unknown } | null | undefined): Times | undefined {
-  const [from, to] = [getObjectValue(shift?.inTime), getObjectValue(shift?.outTime)]
+  const [from, to] = [idOf(shift?.inTime), idOf(shift?.outTime)]
   if (!from || !to) return undefined
   return { from: Number(from), to: Number(to) > Number(from) ? Number(to) : Number(to) + 24 * 60 }
 }

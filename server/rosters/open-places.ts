@@ -1,9 +1,9 @@
 /** What the contracts of a month still lack, and who could fill it. */
-import type { LineOf, RecordOf } from 'core/brxl/records'
+import type { RecordOf } from 'core/brxl/records'
 import { getShiftItem } from 'core/utils/vyx-payroll-engine/customer-shifts'
-import { getObjectValue } from 'core/utils/vyx-payroll-engine/stored-values'
 import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
 import { grouped } from 'core/utils/vyx-utility/grouped'
+import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { approvedIn, daysOf, type PayMonth, runningIn } from 'server/payroll'
 import { Refusal } from 'server/refusal'
 import { type Firm, rule } from 'server/txns/firm'
@@ -45,7 +45,7 @@ export async function readOpenPlaces(firm: Firm, month: PayMonth, contractIds: n
 
   const calendar = calendarOf(month, firm.timezone)
   const guards = guardsOf(calendar, { employees, allocations, leaves })
-  const rowsOf = grouped(allocations, ({ attributes }) => attributes.customFields.contractId?.[0]?.id)
+  const rowsOf = grouped(allocations, (row) => idOf(valuesOf(row).contractId))
   const posts = contracts.flatMap((contract) => postsOf(contract, rowsOf.get(contract.id) ?? []))
   const places = posts.map((post): OpenPlace => {
     const { contract, locationCode, shiftCode } = post
@@ -53,7 +53,7 @@ export async function readOpenPlaces(firm: Firm, month: PayMonth, contractIds: n
     return {
       ...post,
       missing: missingAt(post, calendar, guards),
-      times: timesOf(getShiftItem(contract.attributes.customFields.customerId?.[0], locationCode, shiftCode)),
+      times: timesOf(getShiftItem(firstPicked(valuesOf(contract).customerId), locationCode, shiftCode)),
       candidates: ranks.flatMap((rank, guard) => (rank ? [{ guard, rank }] : [])),
     }
   })
@@ -62,31 +62,28 @@ export async function readOpenPlaces(firm: Firm, month: PayMonth, contractIds: n
 
 /** Lines that do not say where, as what and when somebody works ask for nobody. */
 function postsOf(contract: Contract, allocations: Allocation[]): Post[] {
-  const posts = (contract.attributes.customFields.contractItems ?? []).flatMap((line: LineOf<'contracts', 'contractItems'>) => {
-    const [locationCode, shiftCode, designation] = [
-      getObjectValue(line.locationCode),
-      getObjectValue(line.shiftCode),
-      line.designation?.[0],
-    ]
+  const posts = (valuesOf(contract).contractItems ?? []).flatMap((line) => {
+    const [locationCode, shiftCode, designation] = [idOf(line.locationCode), idOf(line.shiftCode), firstPicked(line.designation)]
     return locationCode && shiftCode && designation ? [{ locationCode, shiftCode, designation, qty: line.qty ?? 0 }] : []
   })
   const same = grouped(posts, ({ locationCode, shiftCode, designation }) => JSON.stringify([locationCode, shiftCode, designation.id]))
   return [...same.values()].map((lines) => {
     const [{ locationCode, designation }] = lines
-    const own = allocations.filter(({ attributes: { customFields } }) => {
-      return customFields.locationCode === locationCode && customFields.designation?.[0]?.id === designation.id
+    const own = allocations.filter((row) => {
+      const values = valuesOf(row)
+      return values.locationCode === locationCode && idOf(values.designation) === designation.id
     })
-    const rows = grouped(own, ({ attributes }) => attributes.customFields.employeeId?.[0]?.id)
+    const rows = grouped(own, (row) => idOf(valuesOf(row).employeeId))
     return { ...lines[0], contract, rows, qty: lines.reduce((sum, { qty }) => sum + qty, 0) }
   })
 }
 
 /** Who is allocated but away leaves his place open. */
 function missingAt({ contract, shiftCode, qty, rows }: Post, { days, spanOf }: MonthCalendar, guards: Guard[]): number[] {
-  const [first, last] = spanOf(contract.attributes.customFields.contractPeriod)
+  const [first, last] = spanOf(valuesOf(contract).contractPeriod)
   const missing = days.map((_, day) => (day >= first && day <= last ? Math.floor(qty) : 0))
   for (const { id, away } of guards) {
-    const runs = (rows.get(id) ?? []).flatMap((row) => row.attributes.customFields.allocationPeriod ?? [])
+    const runs = (rows.get(id) ?? []).flatMap((row) => valuesOf(row).allocationPeriod ?? [])
     const spans = runs.filter((run) => run.min && run.shiftCode === shiftCode).map(spanOf)
     for (const day of days.keys()) if (!away[day] && spans.some(([from, to]) => day >= from && day <= to)) missing[day]--
   }

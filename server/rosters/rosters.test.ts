@@ -1,3 +1,4 @@
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { findSession } from 'server/accounts/sessions'
 import { testEngines } from 'server/db/testing'
 import { openTestServer, type TestServer } from 'server/http/testing'
@@ -10,7 +11,6 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { fillMonth } from '.'
 
 const august = { month: 8, year: '2026' }
-const valuesOf = (row: any) => row.attributes.customFields
 
 describe.each(testEngines)('the roster on %s', (engine) => {
   let test: TestServer
@@ -108,11 +108,11 @@ describe.each(testEngines)('the roster on %s', (engine) => {
       expect(single).toMatchObject({ id: first[1].id, attributes: { customFields: { attendanceType: { id: 'R' } } } })
 
       const stored = await boss.list('attendance', { attributes: { customFields: { employeeId: [ravi] } } })
-      expect(stored.map((row: any) => [row.txnDate, valuesOf(row).attendanceType.id]).sort()).toEqual([
+      expect(stored.map((row: any) => [row.txnDate, valuesOf<any>(row).attendanceType.id]).sort()).toEqual([
         [day('2026-08-01'), 'A'],
         [day('2026-08-02'), 'R'],
       ])
-      expect(valuesOf(stored[0])).toMatchObject({ attendanceExceptionType: 'dailyAttendance', customerId: [{ id: works.customer }] })
+      expect(valuesOf<any>(stored[0])).toMatchObject({ attendanceExceptionType: 'dailyAttendance', customerId: [{ id: works.customer }] })
     })
 
     it('is also found when two batches arrive together', async () => {
@@ -136,13 +136,13 @@ describe.each(testEngines)('the roster on %s', (engine) => {
 
   describe('the days of an allocation', () => {
     const run = (min: string, max: string | null, shiftCode = 'E') => ({ ...period(min, max), shiftCode, shiftType: 'regular' })
-    const daysOf = (row: any) => valuesOf(row).allocationPeriod.map(({ min, max, shiftCode }: any) => [min, max ?? null, shiftCode])
+    const daysOf = (row: any) => valuesOf<any>(row).allocationPeriod.map(({ min, max, shiftCode }: any) => [min, max ?? null, shiftCode])
 
     it('keep what another planner has changed meanwhile', async () => {
       const { boss } = works
       const row = await works.allocate(await works.hire('Kiran'), '2026-07-01', null)
-      const [{ attributes }] = await boss.list('allocation', { id: [row] })
-      const allocationPeriodBefore = attributes.customFields.allocationPeriod
+      const [stored] = await boss.list('allocation', { id: [row] })
+      const allocationPeriodBefore = valuesOf(stored).allocationPeriod
       const plan = (allocationPeriod: object[], more: object = { allocationPeriodBefore }) =>
         boss.apply('allocation', 'edit', row, { attributes: { customFields: { allocationPeriod } }, ...more })
 
@@ -190,8 +190,8 @@ describe.each(testEngines)('filling a month on %s', (engine) => {
     const found: Record<string, string[]> = {}
     for (let date = 1; date <= 31; date++) {
       const at = Date.parse(day(`2026-08-${String(date).padStart(2, '0')}`))
-      for (const { attributes } of rows) {
-        const { employeeId, allocationPeriod } = attributes.customFields
+      for (const row of rows) {
+        const { employeeId, allocationPeriod } = valuesOf<any>(row)
         const { name } = employeeId[0]
         if ((name === 'Leaver' && date > 18) || (name === 'Holidaymaker' && date >= 10 && date <= 14)) continue
         for (const run of allocationPeriod) {
@@ -280,7 +280,7 @@ describe.each(testEngines)('filling a month on %s', (engine) => {
     const folder = await openFolder(system, session, 'allocation')
     const runs = { inTurn: (_businessId, _name, work) => work({ transaction }) } as System['runs']
     const { rows } = await fillMonth({ system: { ...system, runs }, session, folder, reqId: '' }, { contractIds: [contractId], ...august })
-    expect(rows.map((row) => [row.id, valuesOf(row).allocationPeriod.length])).toEqual([[allocated, 1]])
+    expect(rows.map((row) => [row.id, valuesOf<any>(row).allocationPeriod.length])).toEqual([[allocated, 1]])
   })
 
   it('tells what stays open', async () => {

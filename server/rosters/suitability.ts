@@ -1,6 +1,6 @@
 /** How well somebody suits a place. */
 import type { RecordOf } from 'core/brxl/records'
-import { getObjectValue } from 'core/utils/vyx-payroll-engine/stored-values'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 
 export interface Post {
   contract: Pick<RecordOf<'contracts'>, 'id' | 'attributes'>
@@ -20,13 +20,14 @@ interface Constraint {
 type ConstraintList = 'pinGuards' | 'disallowGuards'
 
 /** The lowest goes first, and nothing is for who cannot take it. `contracts` are all that run in the month. */
-export function rankOf({ id, attributes }: RecordOf<'employees'>, post: Post, contracts: Post['contract'][]): number | undefined {
+export function rankOf(employee: RecordOf<'employees'>, post: Post, contracts: Post['contract'][]): number | undefined {
+  const { id } = employee
   if (isHere(constraintOn(post.contract, 'disallowGuards', id), post)) return undefined
   if (isHere(constraintOn(post.contract, 'pinGuards', id), post)) return 1
   if (contracts.some((other) => other.id !== post.contract.id && constraintOn(other, 'pinGuards', id))) return undefined
   if (post.rows.has(id)) return 2
-  const { groups, designation = [], designationsForClientDeployment = [] } = attributes.customFields
-  if (![groups].flat().some((group) => getObjectValue(group) === 'guards')) return undefined
+  const { groups, designation = [], designationsForClientDeployment = [] } = valuesOf(employee)
+  if (![groups].flat().some((group) => idOf(group) === 'guards')) return undefined
   const trades = [...designation, ...designationsForClientDeployment]
   if (!trades.length) return 4
   return trades.some((trade) => trade.id === post.designation.id) ? 3 : undefined

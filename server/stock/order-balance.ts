@@ -1,3 +1,4 @@
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { StoredRecord } from 'server/records/stored-record'
 import { firmOf, rule } from 'server/txns/firm'
 import type { TxnRun } from 'server/txns/txn-run'
@@ -18,8 +19,7 @@ export async function settleOrders(txn: TxnRun): Promise<StoredRecord[]> {
   return []
 }
 
-const distributorsOf = ({ attributes }: StoredRecord): number[] =>
-  ((attributes?.customFields.distributorId ?? []) as { id: number }[]).map(({ id }) => id)
+const distributorsOf = (order: StoredRecord): number[] => ((valuesOf(order).distributorId ?? []) as { id: number }[]).map(({ id }) => id)
 
 async function outstandingOf({ db, folder }: TxnRun, distributor: number): Promise<number> {
   const [{ amount }] = await db.rows<{ amount: number }>(

@@ -1,5 +1,6 @@
 import type { RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { StoredRecord } from 'server/records/stored-record'
 import { Refusal } from 'server/refusal'
 import { firmOf, rule } from 'server/txns/firm'
@@ -33,18 +34,19 @@ export async function moveStock(txn: TxnRun): Promise<StoredRecord[]> {
   return []
 }
 
-function movesOf({ id, attributes }: StoredRecord, direction: number): Move[] {
-  const lines = (attributes?.customFields.items ?? []) as { productId?: { id: number }[]; productQty?: number }[]
-  return lines.flatMap(({ productId: [product] = [], productQty = 0 }) =>
-    product && productQty && direction ? [{ productId: product.id, quantity: direction * productQty, recordId: id }] : [],
-  )
+function movesOf(document: StoredRecord, direction: number): Move[] {
+  const lines = (valuesOf(document).items ?? []) as { productId?: { id: number }[]; productQty?: number }[]
+  return lines.flatMap(({ productId: picked, productQty = 0 }) => {
+    const productId = idOf(picked)
+    return productId && productQty && direction ? [{ productId, quantity: direction * productQty, recordId: document.id }] : []
+  })
 }
 
 /** What is not there cannot go out. The stock may have gone since the document was entered. */
-function stockAfter({ name, attributes }: RecordOf<'products'>, moves: Move[]): number {
+function stockAfter(product: RecordOf<'products'>, moves: Move[]): number {
   const change = sum(moves.map(({ quantity }) => quantity))
-  const stock = sum([attributes.customFields.stockInHand ?? 0, change])
-  if (change < 0 && stock < 0) throw new Refusal(422, `${name}: Quantity exceeded than Stock In Hand`)
+  const stock = sum([valuesOf(product).stockInHand ?? 0, change])
+  if (change < 0 && stock < 0) throw new Refusal(422, `${product.name}: Quantity exceeded than Stock In Hand`)
   return stock
 }
 

@@ -1,3 +1,4 @@
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { testEngines } from 'server/db/testing'
 import { openTestServer, type TestServer } from 'server/http/testing'
 import { configure } from 'server/records/testing'
@@ -20,7 +21,7 @@ describe.each(testEngines)('documents about goods on %s', (engine) => {
   })
   afterAll(() => test.close())
 
-  const product = async () => (await boss.list('products', { id: boots }))[0].attributes.customFields
+  const product = async () => valuesOf((await boss.list('products', { id: boots }))[0])
   const order = (productQty: number) =>
     boss.apply('purchase', 'create', null, { purchaseType: 'purchaseOrder', items: [{ productId: [boots], productQty }] })
   const issue = (productQty: number) =>
@@ -38,7 +39,7 @@ describe.each(testEngines)('documents about goods on %s', (engine) => {
     const [[small], [large]] = [await issue(12), await issue(30)]
     await boss.apply('inventoryAdjustments', 'issueApprove', small.id)
     expect(await boss.apply('inventoryAdjustments', 'issueApprove', large.id)).toBe('422 Boots: Quantity exceeded than Stock In Hand')
-    expect((await boss.list('inventoryAdjustments', { id: large.id }))[0].attributes.customFields.issueStatus.id).toBe('review')
+    expect(idOf(valuesOf((await boss.list('inventoryAdjustments', { id: large.id }))[0]).issueStatus)).toBe('review')
     await boss.apply('products', 'edit', boots, { description: 'Black' })
     expect(await product()).toMatchObject({ stockInHand: 28, description: 'Black' })
 
@@ -58,15 +59,15 @@ describe.each(testEngines)('documents about goods on %s', (engine) => {
     const [mill, yard] = [await create('Mill'), await create('Yard')]
     const owing = async (id: number) => (await boss.list('partners', { id }))[0].attributes.ordersSummary?.outstandingAmount
     const [{ id: shirt }] = await boss.apply('products', 'create', null, { name: 'Shirt', price: 250 })
-    const [{ id, attributes }] = await boss.apply('orders', 'create', null, {
+    const [order] = await boss.apply('orders', 'create', null, {
       distributorId: [mill],
       orderItems: [{ productId: [shirt], productQty: 6 }],
       payments: [{ paymentAmount: 500 }],
     })
-    expect([await owing(mill), attributes.customFields.outstandingAmount]).toEqual([1000, 1000])
-    await boss.apply('orders', 'edit', id, { distributorId: [yard] })
+    expect([await owing(mill), valuesOf(order).outstandingAmount]).toEqual([1000, 1000])
+    await boss.apply('orders', 'edit', order.id, { distributorId: [yard] })
     expect([await owing(mill), await owing(yard)]).toEqual([0, 1000])
-    await boss.apply('orders', 'delete', id)
+    await boss.apply('orders', 'delete', order.id)
     expect(await owing(yard)).toBe(0)
   })
 })

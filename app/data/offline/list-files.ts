@@ -2,7 +2,7 @@
 import type { Row, RowsetArgs } from 'app/data/vyx-rowset'
 import type { Services } from 'app/services'
 
-export interface KeptList {
+interface KeptList {
   /** What the server is asked for all rows. */
   args: RowsetArgs
   data: { result: Row[] }

@@ -3,6 +3,7 @@ import type { Row } from 'app/data/vyx-rowset'
 import type { Services } from 'app/services'
 import { locationInRange, type Point } from 'core/utils/vyx-utility/positions'
 import { getObjectValueByKey, getPathTokens, objectToPaths } from 'core/utils/vyx-utility/record-paths'
+import { idOf } from 'core/utils/vyx-utility/record-values'
 
 type Filters = Record<string, unknown>
 type Holds = (row: Row) => boolean
@@ -37,7 +38,7 @@ function placeTest({ currentLocation }: Filters): Holds | undefined {
 
 /** Of several people the first one counts. */
 function creatorTest({ createdBy }: Filters): Holds | undefined {
-  return Array.isArray(createdBy) && createdBy.length > 0 ? (row) => idOf([row.createdBy].flat()[0]) === createdBy[0] : undefined
+  return Array.isArray(createdBy) && createdBy.length > 0 ? (row) => idOf(row.createdBy) === createdBy[0] : undefined
 }
 
 interface Condition {
@@ -78,18 +79,17 @@ function readConditions(filters: Filters): Condition[] {
 }
 
 /** Whether the value of a row meets a condition. Texts are found by their part, in any case of letters. */
-export function checkEquality(wanted: unknown): (value: unknown) => boolean {
+function checkEquality(wanted: unknown): (value: unknown) => boolean {
   const pattern = readPattern(String(wanted))
   const isText = typeof wanted === 'string'
+  // Rows hold picked records, conditions their ids.
   return (value) => {
     if (typeof value === 'string') return pattern.test(value)
-    if (Array.isArray(value)) return value.map(idOf).some((element) => (isText ? pattern.test(String(element)) : element === wanted))
+    if (Array.isArray(value))
+      return value.map((each) => idOf(each)).some((element) => (isText ? pattern.test(String(element)) : element === wanted))
     return (typeof value === 'number' || typeof value === 'boolean') && value === wanted
   }
 }
-
-/** Rows hold picked records, conditions their ids. */
-const idOf = (value: unknown) => (value as { id?: unknown } | null | undefined)?.id ?? value
 
 /** Somebody who searches for "(" means just that. */
 function readPattern(text: string): RegExp {

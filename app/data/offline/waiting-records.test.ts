@@ -1,4 +1,5 @@
 import { startPhone } from 'app/testing/phone'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { afterEach, expect, test, vi } from 'vitest'
 import { folderRef } from '../folder-ref'
 import { RequestError } from '../http'
@@ -111,7 +112,7 @@ test('a refused record holds back the later ones until it is corrected, and is t
   const rows = await waiting.list()
   expect(rows.map(({ refused }) => refused)).toEqual(['A site is needed.', undefined])
   const opened = (await waiting.open(rows[0]!)) as any
-  const { photos } = opened.attributes.customFields
+  const { photos } = valuesOf<any>(opened)
   expect(await photos[0].obj.text()).toBe('second')
   await waiting.correct(rows[0]!, { ...opened, attributes: { customFields: { site: 1, photos: [photos[0], photo('another')] } } })
   await waiting.syncTxns()

@@ -26,7 +26,7 @@ export interface Mark {
   height: number
 }
 
-export interface Shapes {
+interface Shapes {
   y: ScaleLinear<number, number>
   /** The middle of each part of the time. */
   centers: number[]

@@ -37,10 +37,10 @@ const countIn = (row: ChartRow, id: string) => Number((row[id] as { value: numbe
 /** 0.1 and 0.2 are 0.3. */
 const tidy = (value: number) => Math.round(value * 1e6) / 1e6
 
-/** Messages as rows of a chart: each stands at its time. */
+/** Messages as rows, each at its time. Charts of conversations will use it. */
 export function parseConvIdData<Row extends { msgDate: DateLike }>(rows: Row[]): (Row & { date: string })[] {
   return rows.map((row) => Object.assign(row, { date: getStringFromDate(row.msgDate) }))
 }
 
 /** "2017-03-05 09:04:00" on the clock of the device. */
-export const getStringFromDate = (date: DateLike): string => vyxUtility.formatDate(date, 'yyyy-MM-dd HH:mm:ss')
+const getStringFromDate = (date: DateLike): string => vyxUtility.formatDate(date, 'yyyy-MM-dd HH:mm:ss')

@@ -5,7 +5,7 @@ import { vyxUtility } from 'core/utils/vyx-utility'
 import { reactive, toRaw } from 'vue'
 import type { RangeCode } from './ranges'
 
-export type Row = Record<string, unknown>
+type Row = Record<string, unknown>
 
 export interface ChartSettings {
   reportingModel: 'statistical'

@@ -11,8 +11,6 @@ import { createPosition, type Position } from './position'
 import type { Push } from './push'
 import type { Storage } from './storage'
 
-export type { PictureOptions } from './camera'
-
 /** The machine that the app runs on: a browser, or the native shell of a phone. */
 export interface Device extends Connection {
   info: DeviceInfo

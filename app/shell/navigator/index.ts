@@ -7,7 +7,6 @@ import { breadcrumbsOf, isSamePlace, readViewStates, type ViewState } from './vi
 
 export type { FolderEntry } from './folder-entries'
 export type { OpenPage, PageOptions } from './page-stack'
-export type { ViewState } from './view-states'
 
 /**
  * Moves between pages, which are named by address, such as "partials/settings.html". What cannot be opened is

@@ -1,5 +1,6 @@
 /** A folder with 60 fields, half of them with rules, and 15 transactions. */
 import { compiledFolder, createDoctypes, type FieldDef, type FolderRow, type TxnDef } from 'core/lib/vyx-doctypes'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { bench, describe } from 'vitest'
 import { sampleBusiness } from './testing/business'
 
@@ -54,7 +55,7 @@ describe('one pass over a form', () => {
     library.evaluateFields(args)('visits', fields, { row, transpiledFns })
   })
   bench('the same rules by hand', () => {
-    const record = row.attributes.customFields
+    const record = valuesOf(row)
     for (const index of numbers(30)) {
       record[`sum${index}`] = record[`qty${index}`] * 2
       fields[2 * index + 5].visible = record[`qty${index}`] > 10

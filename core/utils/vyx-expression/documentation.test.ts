@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { newBusinessArgs } from 'core/brxl/testing/new-business'
 import { createDoctypes, type FieldDef } from 'core/lib/vyx-doctypes'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { lib } from 'expressions/compile/js/lib'
 import { fnTable } from 'expressions/compile/sql/functions'
 import { forms } from 'expressions/parse/grammar'
@@ -63,7 +64,7 @@ describe('the page about rules', () => {
 
   it('shows how to find people of an age, and leaves out the young and those without a birth date', () => {
     const [rule] = rulesOf('')
-    const born = (birthDate?: string) => ({ attributes: { customFields: { ...ravi.attributes.customFields, birthDate } } })
+    const born = (birthDate?: string) => ({ attributes: { customFields: { ...valuesOf(ravi), birthDate } } })
     const found = ['1966-06-08T18:30:00.000Z', '1966-06-10T18:30:00.000Z', undefined].map((day) => answer('employees', born(day), rule))
     expect(found).toEqual([true, false, false])
   })
@@ -100,7 +101,7 @@ describe('the rules that search', () => {
   let db: Db
   beforeAll(async () => {
     db = await openTestDb()
-    const fields = { ...ravi.attributes.customFields, gender: 'male', groups: ['team', 'guards'], designation: [7] }
+    const fields = { ...valuesOf(ravi), gender: 'male', groups: ['team', 'guards'], designation: [7] }
     const records = [
       { id: 5, type: 'employees', name: 'Asha' },
       { id: 7, type: 'products', name: 'Guard' },

@@ -1,9 +1,10 @@
 /** Reading stored rows: select values, picked documents, fields. */
 import type { FolderId, ValuesOf } from 'core/brxl/records'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { Picked, RecordId, Select, StoredRow } from './records'
 
-/** The id of a select value. A text is its own id. */
+/** The id of a select value. A text is its own id, everything else has none: stored expressions compare values by it. */
 export function getObjectValue(value: unknown): string | null {
   if (typeof value === 'string') return value
   return isPlainObject(value) ? ((value.id as string | undefined) ?? null) : null
@@ -18,24 +19,12 @@ export function isSet<Value>(value: Value): value is NonNullable<Value> {
   return value != null && value !== ''
 }
 
-export function firstPicked(value: Picked | undefined): StoredRow | RecordId | undefined {
-  return Array.isArray(value) ? value[0] : (value ?? undefined)
-}
+export const pickedId = (value: Picked | undefined): RecordId | undefined => idOf(value)
 
-export function pickedId(value: Picked | undefined): RecordId | undefined {
-  const first = firstPicked(value)
-  return isPlainObject(first) ? first.id : first
-}
+export const pickedRow = (value: Picked | undefined): StoredRow | undefined => firstPicked(value)
 
-export function pickedRow(value: Picked | undefined): StoredRow | undefined {
-  const first = firstPicked(value)
-  return isPlainObject(first) ? first : undefined
-}
-
-/** The folder's own fields of a row, empty when it has none. */
-export function fieldsOf<Id extends FolderId>(row: StoredRow | null | undefined): ValuesOf<Id> {
-  return (row?.attributes?.customFields ?? {}) as ValuesOf<Id>
-}
+/** The fields of a row that is known to be of this folder. */
+export const fieldsOf = <Id extends FolderId>(row: StoredRow | null | undefined): ValuesOf<Id> => valuesOf(row) as ValuesOf<Id>
 
 /** Of a field that the delivered folder lacks, and that a firm may have added. */
 export function ownChoice(values: Record<string, unknown> | undefined, id: string): Select | undefined {

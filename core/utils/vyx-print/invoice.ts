@@ -1,6 +1,7 @@
 import { grouped } from 'core/utils/vyx-utility/grouped'
+import { firstPicked, idOf, linesOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { PrintChoices } from './printed-record'
-import { fieldsOf, firstPicked, idOf, linesOf, numberOf, sumOf, type Values } from './values'
+import { numberOf, sumOf, type Values } from './values'
 
 /** What the layout reads beside the folder's fields. */
 export function completeInvoice(values: Values, { businessLocation }: PrintChoices): Values {
@@ -29,7 +30,7 @@ export function missingInInvoice({ customerId, invoiceItems }: Values): string |
 const different = (values: unknown[]) => [...new Set(values.filter(Boolean))]
 
 function categoryOf({ designation }: Values): unknown {
-  const category = fieldsOf(firstPicked(designation)).productCategory as Values | undefined
+  const category = valuesOf(firstPicked(designation)).productCategory as Values | undefined
   return category?.label ?? category?.name
 }
 
@@ -38,7 +39,7 @@ const groups = ['city', 'location', 'designation'] as const
 /** The invoice for the chosen cities, sites or designations alone. Nothing is priced anew: stored amounts are added up. */
 export function narrowInvoice(values: Values, choices: PrintChoices): Values {
   const all = linesOf(values.invoiceItems)
-  const sites = linesOf(fieldsOf(firstPicked(values.customerId)).locationItems)
+  const sites = linesOf(valuesOf(firstPicked(values.customerId)).locationItems)
   const keyOf: Record<(typeof groups)[number], (line: Values) => unknown> = {
     city: (line) => sites.find(({ locationCode }) => locationCode === line.locationCode)?.city,
     location: ({ locationCode }) => locationCode,
@@ -83,7 +84,7 @@ const added = [
 /** One line for each designation and monthly rate, whatever the site. */
 function summary(lines: Values[]): Values[] {
   const kinds = grouped(lines, ({ designation, description, monthlyRate }) =>
-    JSON.stringify([idOf(firstPicked(designation)) ?? description, numberOf(monthlyRate)]),
+    JSON.stringify([idOf(designation) ?? description, numberOf(monthlyRate)]),
   )
   return [...kinds.values()].map((same) => ({
     ...same[0],

@@ -1,6 +1,7 @@
+import { linesOf } from 'core/utils/vyx-utility/record-values'
 import type { FieldDef } from 'core/utils/vyx-utility/records'
 import type { PrintChoices } from './printed-record'
-import { linesOf, numberOf, type Values } from './values'
+import { numberOf, type Values } from './values'
 
 /** The payslip of one contract: amounts, customer and site of its line. What the line does not carry is 0. */
 export function payslipOfContract(fields: FieldDef[], values: Values, { contractSalaryItemIdx }: PrintChoices): Values {

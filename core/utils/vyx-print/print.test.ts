@@ -1,3 +1,4 @@
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { FieldDef } from 'core/utils/vyx-utility/records'
 import { describe, expect, it, vi } from 'vitest'
 import { type PrintChoices, type PrintedRecord, printedRecord, renderPrint } from '.'
@@ -66,8 +67,7 @@ const invoice: PrintedRecord = {
   },
 }
 
-const printed = (choices?: PrintChoices, record = invoice): Record<string, any> =>
-  printedRecord(fields, record, choices).attributes!.customFields
+const printed = (choices?: PrintChoices, record = invoice): Record<string, any> => valuesOf(printedRecord(fields, record, choices))
 
 describe('a printed invoice', () => {
   it('has the ids of its options, the billed site and what its lines share', () => {
@@ -79,9 +79,9 @@ describe('a printed invoice', () => {
       address1: 'yard Road',
       attributes: { customFields: { gstIn: '33M' } },
     })
-    const { cgstIn: _, ...without } = invoice.attributes!.customFields
+    const { cgstIn: _, ...without } = valuesOf(invoice)
     expect(printed({}, { ...invoice, attributes: { customFields: without } }).customerId[0].address1).toBe('dock Road')
-    expect(invoice.attributes!.customFields.customerId).toEqual([customer])
+    expect(valuesOf(invoice).customerId).toEqual([customer])
   })
 
   it('is narrowed to cities, sites or designations by the amounts of its lines', () => {

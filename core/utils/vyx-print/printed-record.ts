@@ -1,9 +1,10 @@
 import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { firstPicked, idOf, linesOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { FieldDef } from 'core/utils/vyx-utility/records'
 import { completeInvoice, narrowInvoice } from './invoice'
 import { payslipOfContract } from './payslip'
 import { completeQuotation } from './quotation'
-import { fieldsOf, firstPicked, idOf, linesOf, type PrintedRecord, type Values } from './values'
+import type { PrintedRecord, Values } from './values'
 
 /** What somebody chose for this print. Groups map the id of a city, site or designation to its tick. */
 export interface PrintChoices {
@@ -41,7 +42,7 @@ export function printedRecord(
   const shown = shownValues(fields, record)
   const complete = ownPrints[record.type ?? '']
   const values = complete ? complete(fields, shown, choices) : shown
-  const customFields = { ...withBilledSites(values, choices, fieldsOf(whole)), printPreviewTemplate: layout }
+  const customFields = { ...withBilledSites(values, choices, valuesOf(whole)), printPreviewTemplate: layout }
   const { id, txnDate, creationDate = txnDate } = record
   const preview = { id, creationDate, customFields }
   return { ...record, txn_date: txnDate, attributes: { ...record.attributes, customFields, preview } } as PrintedRecord
@@ -50,8 +51,8 @@ export function printedRecord(
 /** Options as their texts, in invoices as their ids: layouts compare them. Employees stand under their own names. */
 function shownValues(fields: FieldDef[], record: PrintedRecord): Values {
   const shownOption = (option: unknown) => {
-    if (record.type === 'invoices' || !isPlainObject(option)) return idOf(option)
-    return option.label ?? option.name ?? option.id
+    if (!isPlainObject(option)) return option
+    return record.type === 'invoices' ? option.id : (option.label ?? option.name ?? option.id)
   }
   const shown = (columns: FieldDef[], values: Values): Values => {
     const entries = columns.map(({ id = '', type, allowMultiple, recordDef }) => {
@@ -62,11 +63,11 @@ function shownValues(fields: FieldDef[], record: PrintedRecord): Values {
     })
     return { ...values, ...Object.fromEntries(entries.filter(([, value]) => value !== undefined)) }
   }
-  return shown(fields, fieldsOf(record))
+  return shown(fields, valuesOf(record))
 }
 
 function underOwnName(picked: Values): Values {
-  const { employeeName } = fieldsOf(picked)
+  const { employeeName } = valuesOf(picked)
   return picked.type === 'employees' && employeeName ? { ...picked, name: employeeName } : picked
 }
 
@@ -75,8 +76,8 @@ const pickedPartners = ['customerId', 'distributorId', 'customer']
 /** Layouts print the address of a customer or distributor from the top of his record. */
 function withBilledSites(values: Values, choices: PrintChoices, whole: Values): Values {
   const completed = pickedPartners.flatMap((id) => {
-    const partner = firstPicked(values[id])
-    return partner ? [[id, [withAddress(partner, fieldsOf(firstPicked(whole[id])), values, choices)]]] : []
+    const partner = firstPicked(values[id] as PrintedRecord[] | undefined)
+    return partner ? [[id, [withAddress(partner, valuesOf(firstPicked(whole[id])), values, choices)]]] : []
   })
   return { ...values, ...Object.fromEntries(completed) }
 }
@@ -88,7 +89,7 @@ function withAddress(
   { customerLocation }: PrintChoices,
 ): PrintedRecord {
   const sites = linesOf(locationItems)
-  const offered = linesOf(fieldsOf(partner).locationItems)
+  const offered = linesOf(valuesOf(partner).locationItems)
   const registered = cgstIn ? linesOf(gstInItems).find(({ gstIn }) => gstIn === cgstIn) : undefined
   const codes = [registered?.locationCode].flat().map(idOf)
   const site =
@@ -97,6 +98,6 @@ function withAddress(
     sites.find(({ headOffice }) => headOffice === true) ??
     sites[0]
   const { address1, city, zipcode } = site ?? partner
-  const customFields = cgstIn ? { ...fieldsOf(partner), gstIn: cgstIn } : fieldsOf(partner)
+  const customFields = cgstIn ? { ...valuesOf(partner), gstIn: cgstIn } : valuesOf(partner)
   return { ...partner, address1, city, zipcode, attributes: { ...partner.attributes, customFields } }
 }

@@ -1,4 +1,5 @@
-import { fieldsOf, firstPicked, linesOf, type Values } from './values'
+import { firstPicked, linesOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import type { Values } from './values'
 
 /** By which the folder prices its lines, in percent. */
 const rates = { esiRate: 4.75, epfRate: 12, edliRate: 0.5, pfAdminRate: 0.65 }
@@ -7,7 +8,7 @@ const rates = { esiRate: 4.75, epfRate: 12, edliRate: 0.5, pfAdminRate: 0.65 }
 export function completeQuotation(values: Values): Values {
   if (!values.quotationItemsWithSSG) return values
   const quotationItemsWithSSG = linesOf(values.quotationItemsWithSSG).map((line) => {
-    const group = fieldsOf(firstPicked(line.salarystructureGroupId))
+    const group = valuesOf(firstPicked(line.salarystructureGroupId))
     return { ...line, ...rates, salarystructure: { ...group, ...(line.salarystructure as Values | undefined) } }
   })
   return { ...values, quotationItemsWithSSG }

@@ -1,8 +1,9 @@
 import { vyxTemplate } from 'core/utils/vyx-template'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { idOf, linesOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { missingInInvoice } from './invoice'
-import { fieldsOf, idOf, linesOf, type PrintedRecord, type Values } from './values'
+import type { PrintedRecord, Values } from './values'
 
 /** What stands around the records of one print. */
 export interface PrintFrame {
@@ -16,7 +17,7 @@ export interface PrintFrame {
 
 /** The markup of one record that `printedRecord` completed. */
 export function renderPrint(record: PrintedRecord, { layout, profile, env }: PrintFrame): string {
-  const { printPreviewTemplate: picked } = fieldsOf(record)
+  const { printPreviewTemplate: picked } = valuesOf(record)
   const template = typeof picked === 'string' && picked ? picked : layout
   const businessRow = businessRowOf(vyxUtility.clone(profile), record)
   // In a folder that another business shares, the letter is that business's.
@@ -24,14 +25,14 @@ export function renderPrint(record: PrintedRecord, { layout, profile, env }: Pri
   try {
     return vyxTemplate.processTemplate(template, { row: record, businessRow, env: own }, { html: true, timezone: env.timezone })
   } catch (failure) {
-    const missing = record.type === 'invoices' && missingInInvoice(fieldsOf(record))
+    const missing = record.type === 'invoices' && missingInInvoice(valuesOf(record))
     throw missing ? new Error(missing) : failure
   }
 }
 
 /** The business as the record's layout sees it, with the branch that the record names. */
 function businessRowOf(profile: Values, record: PrintedRecord): Values {
-  const { busLocIdx, businessLocationId } = fieldsOf(record)
+  const { busLocIdx, businessLocationId } = valuesOf(record)
   const branches = linesOf(profile.locationItems)
   const named = idOf(busLocIdx ?? businessLocationId)
   const code = typeof named === 'number' ? branches[named]?.locationCode : named

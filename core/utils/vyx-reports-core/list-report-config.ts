@@ -1,6 +1,6 @@
 /** Saved reports: what the starter folders seed, the designer writes, and the viewer, the exports and the server read. */
 
-export type ReportColumnType = 'number' | 'string' | 'text' | 'boolean' | 'date'
+type ReportColumnType = 'number' | 'string' | 'text' | 'boolean' | 'date'
 export type AggregateOperation = 'sum' | 'count' | 'avg' | 'min' | 'max'
 
 export interface ReportColumn {
@@ -26,7 +26,7 @@ export interface ReportColumn {
   path?: string[]
 }
 
-export interface ReportProjections {
+interface ReportProjections {
   cols: ReportColumn[]
   /** Sub-reports only: one row for each distinct combination of these expressions. */
   distinctOn?: string[]

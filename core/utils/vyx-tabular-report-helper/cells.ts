@@ -1,6 +1,7 @@
 /** The value of each cell and heading of a tabular report. */
 import { displayText } from 'core/utils/vyx-template/display-text'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { ReportEnv, ReportFilterValues, ReportRow, TabularColumn, Validity } from './records'
 import { columnId, statutoryReport } from './statutory-reports'
 
@@ -46,7 +47,7 @@ export function createCells(timezone?: string) {
 
 /** "Mar, 2018" */
 export function getTimePeriod(filterValues: ReportFilterValues): string {
-  const { month, year } = filterValues.attributes?.customFields ?? {}
+  const { month, year } = valuesOf(filterValues)
   const parts = [...(month ? [shortMonth(month) ?? ''] : []), ...(year ? [year] : [])]
   return parts.length > 0 ? parts.join(', ') : ' -- : --'
 }

@@ -36,8 +36,3 @@ export type ReportRow = Record<string, any>
 
 /** False for each column in which a value failed its test. */
 export type Validity = Record<string, boolean>
-
-/** Pickers hold a list with one record; a single record counts as well. */
-export function firstPicked(value: any): Record<string, any> | undefined {
-  return Array.isArray(value) ? value[0] : (value ?? undefined)
-}

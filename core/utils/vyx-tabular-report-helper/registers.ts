@@ -1,7 +1,8 @@
 /** Registers: reports with one line for each item of a recordset, such as the salary lines of a payslip. */
 import { grouped } from 'core/utils/vyx-utility/grouped'
+import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type GetFieldValue, getTimePeriod } from './cells'
-import { firstPicked, type ReportEnv, type ReportFilterValues, type ReportRow, type TabularColumn } from './records'
+import type { ReportEnv, ReportFilterValues, ReportRow, TabularColumn } from './records'
 
 type RecordsetItem = Record<string, any>
 
@@ -74,7 +75,7 @@ const plainDecimal = /^-?(0|[1-9]\d{0,14})(\.\d+)?$/
 export function filterRecordset(items: RecordsetItem[], itemFilter?: Record<string, unknown> | null): ListedItem[] {
   const tests = Object.entries(itemFilter ?? {}).filter(([, wanted]) => !Array.isArray(wanted) || wanted.length > 0)
   const passes = (item: RecordsetItem) =>
-    tests.every(([key, wanted]) => (Array.isArray(wanted) ? wanted.includes(firstPicked(item[key])?.id) : item[key] === wanted))
+    tests.every(([key, wanted]) => (Array.isArray(wanted) ? wanted.includes(idOf(item[key])) : item[key] === wanted))
   return items.map((item, index) => ({ ...item, index })).filter(passes)
 }
 
@@ -135,7 +136,7 @@ export function createRegisters(getFieldValue: GetFieldValue) {
     const labels = numberedColumns.map(({ label }): RegisterCell => ({ value: label, align: 'center', isBold: true }))
     const items = rows.flatMap((row) => passingItems(row, filterValues).map((item): ListedItem => ({ ...item, orgRow: row })))
     // As members of a record the establishments stand in the order of their numbers.
-    const establishments = Object.values(Object.fromEntries(grouped(items, (item) => String(firstPicked(item.customerId)?.id))))
+    const establishments = Object.values(Object.fromEntries(grouped(items, (item) => String(idOf(item.customerId)))))
     return establishments.flatMap((employees) => {
       const lines = [...globalSalRegHeader(numberedColumns.length, employees[0], env, filterValues, forTemplate), labels]
       employees.forEach((item, at) => {
@@ -192,9 +193,10 @@ function address({ name, address1, address2, city }: Record<string, unknown>): s
   return `${name ?? ''} ${address1 ?? ''},${address2 ?? ''}, ${city ?? ''}`
 }
 
-function passingItems(row: ReportRow, { recordset = '', attributes }: ReportFilterValues): ListedItem[] {
-  const items = row.attributes?.preview?.attributes?.customFields?.[recordset]
-  return Array.isArray(items) ? filterRecordset(items, attributes?.customFields?.[recordset] as Record<string, unknown>) : []
+function passingItems(row: ReportRow, filterValues: ReportFilterValues): ListedItem[] {
+  const { recordset = '' } = filterValues
+  const items = valuesOf(row.attributes?.preview)[recordset]
+  return Array.isArray(items) ? filterRecordset(items, valuesOf(filterValues)[recordset] as Record<string, unknown>) : []
 }
 
 /** The column as it reads the item at a place of the recordset: its path holds 0 there. */

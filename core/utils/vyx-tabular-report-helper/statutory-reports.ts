@@ -1,7 +1,8 @@
 /** What the returns to the authorities need beyond the stored fields: columns, forms of values, and tests. */
 import type { RecordOf, ValuesOf } from 'core/brxl/records'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { firstPicked, type ReportEnv, type ReportFilterValues, type ReportRow, type TabularColumn } from './records'
+import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
+import type { ReportEnv, ReportFilterValues, ReportRow, TabularColumn } from './records'
 
 interface StatutoryReport {
   columns?(filterValues: ReportFilterValues, env: ReportEnv): TabularColumn[]
@@ -70,12 +71,12 @@ function showLeaversOfTheMonth(row: ReportRow, column: TabularColumn, filterValu
   return value
 }
 
-function leftInMonth(row: ReportRow, { attributes }: ReportFilterValues, timezone?: string): boolean {
-  const employee = firstPicked(row.attributes?.customFields?.employeeId ?? row.employeeId) as Partial<RecordOf<'employees'>> | undefined
-  const date = vyxUtility.makeDate(employee?.attributes?.customFields?.dateOfLeaving)
+function leftInMonth(row: ReportRow, filterValues: ReportFilterValues, timezone?: string): boolean {
+  const employee = firstPicked((valuesOf(row).employeeId ?? row.employeeId) as RecordOf<'employees'>[] | undefined)
+  const date = vyxUtility.makeDate(valuesOf(employee).dateOfLeaving)
   if (!date) return false
   const left = vyxUtility.translateDateToBusinessTimezone(date, timezone)
-  const { month, year } = attributes?.customFields ?? {}
+  const { month, year } = valuesOf(filterValues)
   return left.getMonth() + 1 === Number(month) && left.getFullYear() === Number(year)
 }
 
@@ -85,8 +86,8 @@ function datesWithSlashes(...ids: (keyof ValuesOf<'employees'>)[]): StatutoryRep
 }
 
 /** One column for each day. The attendance of a day is stored under the ISO text of its business midnight. */
-function dayColumns({ attributes }: ReportFilterValues, { timezone }: ReportEnv): TabularColumn[] {
-  const { month, year } = attributes?.customFields ?? {}
+function dayColumns(filterValues: ReportFilterValues, { timezone }: ReportEnv): TabularColumn[] {
+  const { month, year } = valuesOf(filterValues)
   if (!month || !year) return []
   const first = vyxUtility.getFirstDateOfMonth(month, year, timezone)
   const last = vyxUtility.getLastDateOfMonth(month, year, timezone)

@@ -14,7 +14,7 @@ export interface TableLine {
   cells: unknown[]
 }
 
-export type TableLayout = 'list' | 'groupList' | 'subGroupList' | 'summaryList'
+type TableLayout = 'list' | 'groupList' | 'subGroupList' | 'summaryList'
 
 export function tableLayout({ groupBy, total }: TableReply['meta'], { displayProperties }: ReportFilterValues): TableLayout {
   const layout = groupBy.path.length ? 'subGroupList' : total.length ? 'groupList' : 'list'

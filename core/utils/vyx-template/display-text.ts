@@ -1,5 +1,6 @@
 /** Values as people read them: in rows, forms and reports, in tables of lines, chips and one-line summaries. */
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type FieldDef, fieldPath, type StoredFieldType, typeOf } from 'core/utils/vyx-utility/records'
 import { formatBusinessDate } from './business-date'
 import { getCheckboxValues } from './checkbox-values'
@@ -31,9 +32,8 @@ function likelyField(value: unknown): FieldDef {
 /** An option or a picked record goes by its label or name. */
 export function nameOf(value: unknown): string {
   if (!vyxUtility.isObject(value)) return String(value ?? '')
-  const { label, text, employeeName, name, id, attributes } = value as Members
-  const custom = (attributes as { customFields?: Members } | undefined)?.customFields
-  return String(label ?? text ?? employeeName ?? custom?.employeeName ?? name ?? id ?? '')
+  const { label, text, employeeName, name, id } = value as Members
+  return String(label ?? text ?? employeeName ?? valuesOf(value).employeeName ?? name ?? id ?? '')
 }
 
 const plainText: TextOf = ({ format }, value) => {

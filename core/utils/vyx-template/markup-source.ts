@@ -3,7 +3,7 @@ import { TemplateError } from './template-error'
 import { lineAt } from './template-source'
 
 /** A run of characters, cut into fixed parts and bindings. */
-export type Words = ({ fixed: string } | { binding: string; line: number })[]
+type Words = ({ fixed: string } | { binding: string; line: number })[]
 
 export interface Attribute {
   name: string

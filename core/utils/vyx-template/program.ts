@@ -11,7 +11,7 @@ import { TemplateError } from './template-error'
 import { lineAt, type Mode, type Piece, readSource, toTemplateError } from './template-source'
 import { copyData, isMissing, isRecord, type Structured, textOf } from './values'
 
-export interface Program {
+interface Program {
   execute: Execute
   slots: number
   names: string[]

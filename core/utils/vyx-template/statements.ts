@@ -8,7 +8,7 @@ import { isMissing, isRecord } from './values'
 
 /** How a statement ended. */
 export const Ended = { normally: 0, byBreak: 1, byContinue: 2, byReturn: 3 } as const
-export type End = (typeof Ended)[keyof typeof Ended]
+type End = (typeof Ended)[keyof typeof Ended]
 export type Execute = (frame: Frame) => End
 
 /** Statements that stand for a piece of the template: its text, or a value to print. */

@@ -3,23 +3,26 @@ import { isPlainObject, isPresent } from './members'
 
 type Values = Record<string, unknown>
 type One<Row> = Row | readonly Row[] | null | undefined
+type Holding<Own> = { attributes?: { customFields?: Own | null } | null }
 
 /** The folder's own fields of a record, empty when it has none. */
-export function valuesOf<Own extends object = Values>(record: { attributes?: { customFields?: Own } } | null | undefined): Own {
-  return record?.attributes?.customFields ?? ({} as Own)
+export function valuesOf<Own extends object>(record: Holding<Own> | null | undefined): Own
+export function valuesOf(record: unknown): Values
+export function valuesOf(record: unknown): Values {
+  return (record as Holding<Values> | null | undefined)?.attributes?.customFields ?? {}
 }
 
-/** The first of the records that a picker holds. One that stands alone counts as well. */
-export function firstPicked<Row>(value: One<Row>): Row | undefined {
-  return ([value].flat() as (Row | null | undefined)[]).find(isPresent)
+/** The first of the records that a picker holds. One that stands alone counts as well, ids alone do not. */
+export function firstPicked<Row extends object>(value: One<Row | string | number>): Row | undefined
+export function firstPicked(value: unknown): Values | undefined
+export function firstPicked(value: unknown): Values | undefined {
+  return [value].flat().find(isPlainObject)
 }
 
 /** The id of a choice or of the first picked record, also where only the id is there. */
-export function idOf<Id>(value: One<{ id?: Id }>): Id | undefined
-export function idOf(value: unknown): unknown
-export function idOf(value: unknown): unknown {
-  const first = firstPicked(value)
-  return isPlainObject(first) ? first.id : first
+export function idOf<Id>(value: One<Id | { id?: Id }>): Id | undefined {
+  const first = ([value].flat() as unknown[]).find(isPresent)
+  return (isPlainObject(first) ? first.id : first) as Id | undefined
 }
 
 /** The lines of a list, whatever else may stand in its place. */

@@ -1,8 +1,10 @@
 /** Who proved on a day that he was at work. Everybody but the office sees his own proofs only. */
 import type { RecordOf } from 'core/brxl/records'
 import { formatBusinessDate } from 'core/utils/vyx-template'
+import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { seesTeam } from 'server/accounts/sessions'
 import { rule } from 'server/txns/firm'
+import { chosenText } from '../chosen-text'
 import type { ReportSource } from '.'
 
 interface Answer {
@@ -36,24 +38,21 @@ export const attendanceVerifications: ReportSource<Answer> = {
   ],
 }
 
-export const timeOf = ({ txnDate, attributes }: RecordOf<'AV'>): string =>
-  new Date(String((attributes.customFields as { timestamp?: unknown }).timestamp ?? txnDate)).toISOString()
+export const timeOf = (row: RecordOf<'AV'>): string => new Date(String(valuesOf(row).timestamp ?? row.txnDate)).toISOString()
 
-const statusOf = ({ attributes }: RecordOf<'AV'>) => attributes.customFields.avStatus?.id ?? 'applied'
+const statusOf = (row: RecordOf<'AV'>) => idOf(valuesOf(row).avStatus) ?? 'applied'
 
 const guardRow = (row: RecordOf<'AV'>) => ({ timestamp: timeOf(row), status: statusOf(row) })
 
 function officeRow(row: RecordOf<'AV'>, timezone: string): Record<string, string> {
-  const { employeeId, customerId, locationCode, shiftCode } = row.attributes.customFields
-  const employee = employeeId?.[0]
+  const { employeeId, customerId, locationCode, shiftCode } = valuesOf(row)
+  const employee = firstPicked(employeeId)
   return {
-    employee: String(employee?.attributes?.customFields.employeeName ?? employee?.name ?? ''),
+    employee: String(valuesOf(employee).employeeName ?? employee?.name ?? ''),
     time: String(formatBusinessDate(timeOf(row), 'HH:mm', timezone) ?? ''),
-    customer: String(customerId?.[0]?.name ?? ''),
-    location: textOf(locationCode),
-    shift: textOf(shiftCode),
+    customer: String(firstPicked(customerId)?.name ?? ''),
+    location: chosenText(locationCode),
+    shift: chosenText(shiftCode),
     status: statusOf(row),
   }
 }
-
-export const textOf = (chosen: unknown): string => String((chosen as { id?: unknown } | undefined)?.id ?? chosen ?? '')

@@ -1,13 +1,15 @@
 /** Who worked at each site on a day, shift by shift, and what proves it. A guard finds himself only. */
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { grouped } from 'core/utils/vyx-utility/grouped'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { seesTeam } from 'server/accounts/sessions'
 import type { Cell } from 'server/documents'
 import { type AllocationDuty, dutiesOf, readDeployment } from 'server/payroll'
 import { Refusal } from 'server/refusal'
 import { type Firm, rule } from 'server/txns/firm'
+import { chosenText } from '../chosen-text'
 import type { Day, ReportSource } from '.'
-import { textOf, timeOf } from './attendance-verifications'
+import { timeOf } from './attendance-verifications'
 import { type Stay, staysAtSites } from './stays'
 
 interface CustomerBlock {
@@ -126,16 +128,16 @@ async function shiftsOn(firm: Firm, { start }: Day, employeeIds?: number[]): Pro
       const day = Object.values(sheet.days).find(({ dt }) => new Date(dt).toISOString() === start)
       if (!day?.alcRecId || !contract || !alcRow) return []
       const shiftCode = String(day.alcShiftCode ?? '')
-      const locationCode = textOf(alcRow.attributes.customFields.locationCode)
-      const hours = (contract.customerRow?.attributes?.customFields.shiftItems ?? []).find(
-        (each) => textOf(each.locationCode) === locationCode && each.shiftCode === shiftCode,
+      const locationCode = chosenText(valuesOf(alcRow).locationCode)
+      const hours = (valuesOf(contract.customerRow).shiftItems ?? []).find(
+        (each) => chosenText(each.locationCode) === locationCode && each.shiftCode === shiftCode,
       )
       const [begin, end] = [minutesOf(hours?.inTime), minutesOf(hours?.outTime)]
       const at = (minutes: number) => new Date(new Date(start).getTime() + minutes * 60_000).toISOString()
       return [
         {
           employeeId: employee.id,
-          employeeName: String(employee.attributes.customFields.employeeName ?? employee.name ?? ''),
+          employeeName: String(valuesOf(employee).employeeName ?? employee.name ?? ''),
           customerId: contract.customerRow?.id ?? 0,
           customerName: String(contract.customerRow?.name ?? ''),
           locationCode,
@@ -151,15 +153,16 @@ async function shiftsOn(firm: Firm, { start }: Day, employeeIds?: number[]): Pro
 }
 
 /** Times of day are minutes as texts: "0480". */
-const minutesOf = (time: unknown) => Number(textOf(time)) || 0
+const minutesOf = (time: unknown) => Number(chosenText(time)) || 0
 
 /** The approved verifications of a shift at its site. */
 async function proofsOf(firm: Firm, { start, end }: Day): Promise<(shift: Shift) => string[]> {
   const found = await firm.find('AV', rule`avStatus == "approved" and txnDate >= date(${start.slice(0, 10)})`)
   const keyOf = (employeeId?: number, customerId?: number, locationCode?: string) => [employeeId, customerId, locationCode].join('/')
-  const known = grouped(found, ({ attributes: { customFields } }) =>
-    keyOf(customFields.employeeId?.[0]?.id, customFields.customerId?.[0]?.id, textOf(customFields.locationCode)),
-  )
+  const known = grouped(found, (row) => {
+    const { employeeId, customerId, locationCode } = valuesOf(row)
+    return keyOf(idOf(employeeId), idOf(customerId), chosenText(locationCode))
+  })
   return ({ employeeId, customerId, locationCode, to }) =>
     (known.get(keyOf(employeeId, customerId, locationCode)) ?? [])
       .map(timeOf)
@@ -203,7 +206,7 @@ function contractedAt(shifts: Shift[]): number {
   const contracts = new Set(shifts.map(({ allocation }) => allocation.contract!))
   const [{ locationCode, shiftCode }] = shifts
   return [...contracts]
-    .flatMap(({ contractRow }) => contractRow.attributes.customFields.contractItems ?? [])
-    .filter((item) => textOf(item.locationCode) === locationCode && textOf(item.shiftCode) === shiftCode)
+    .flatMap(({ contractRow }) => valuesOf(contractRow).contractItems ?? [])
+    .filter((item) => chosenText(item.locationCode) === locationCode && chosenText(item.shiftCode) === shiftCode)
     .reduce((sum, { qty = 0 }) => sum + qty, 0)
 }

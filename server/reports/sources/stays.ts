@@ -1,7 +1,7 @@
 import { isSeenAt, sitesOf, tracksOf } from 'server/location'
 import type { Firm } from 'server/txns/firm'
 
-export interface WantedStay {
+interface WantedStay {
   employeeId: number
   customerId: number
   locationCode: string

@@ -1,5 +1,6 @@
 /** Days on which people were at work, or were not, by the sheets of their months. */
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { keepAttendanceSheets, type PayMonth, payMonth } from 'server/payroll'
 import type { System } from 'server/system'
 import { type Firm, rule } from 'server/txns/firm'
@@ -23,11 +24,11 @@ interface Attendance {
 export async function attendanceSeries(firm: Firm, periods: Period[], counted: CountedDays): Promise<Series[]> {
   const people = new Map<number, Attendance>()
   for (const { month, year } of monthsOf(periods, firm.timezone)) {
-    for (const { name, attributes } of await firm.find('attendancesheets', rule`month == ${month} and year == ${year}`)) {
-      const { employeeId, attendanceData } = attributes.customFields
-      const id = employeeId?.[0]?.id
+    for (const sheet of await firm.find('attendancesheets', rule`month == ${month} and year == ${year}`)) {
+      const { employeeId, attendanceData } = valuesOf(sheet)
+      const id = idOf(employeeId)
       if (id === undefined) continue
-      const person = people.get(id) ?? { name: name ?? '', days: new Map() }
+      const person = people.get(id) ?? { name: sheet.name ?? '', days: new Map() }
       people.set(id, person)
       addDays(person, (attendanceData ?? {}) as Record<string, { attType?: string }>)
     }

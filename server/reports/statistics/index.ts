@@ -1,6 +1,6 @@
 /** Charts: what people did, in parts of time. */
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { idOf } from 'core/utils/vyx-utility/record-values'
 import { businessOf, type Session, seesTeam } from 'server/accounts/sessions'
 import { idIn, recordIn } from 'server/body'
 import { toInstant } from 'server/records/dates'
@@ -15,8 +15,6 @@ import { type Period, periodsOf } from './periods'
 import { openRecords } from './records'
 import { type Chart, chartOf, type Series } from './series'
 import { type Tracks, travelMeasures, travelSeries } from './travel'
-
-export type { Tracks } from './travel'
 
 type Values = Record<string, unknown>
 
@@ -87,5 +85,5 @@ function periodsIn({ range, _start, _end }: Values, { timezone }: Session): Peri
 function pickedIn(chart: Values, path: string): number[] {
   const picked = vyxUtility.getObjectValueByKey(chart, path) ?? []
   if (!Array.isArray(picked)) throw unreadable()
-  return picked.flatMap((each) => idIn(isPlainObject(each) ? each.id : each) ?? [])
+  return picked.flatMap((each) => idIn(idOf(each)) ?? [])
 }

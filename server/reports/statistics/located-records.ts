@@ -1,4 +1,5 @@
 import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import type { TrackWindow } from 'server/location'
 import { type Folder, openFolder } from 'server/records/folder'
@@ -44,7 +45,7 @@ export async function locatedRecords(
     if (!hasPosition(folder)) continue
     const { result } = await listRecords(system, session, folder, { filters, page: { offset: 0, limit: mostRecords } })
     const mayView = rightOn(system.doctypes, folder.args, folder.id, 'view')
-    found.push(...result.filter((record) => isPlainObject(record.attributes?.customFields.location) && mayView(record)))
+    found.push(...result.filter((record) => isPlainObject(valuesOf(record).location) && mayView(record)))
   }
   return found
     .sort((one, other) => String(other.txnDate).localeCompare(String(one.txnDate)))
@@ -61,12 +62,13 @@ async function ownFolders(system: System, session: Session): Promise<string[]> {
 const hasPosition = ({ fields }: Folder) =>
   fields.some((field) => fieldId(field) === 'location' && field.type === 'location' && isCustom(field))
 
-function shownRecord({ id, type, createdBy, attributes }: StoredRecord): LocatedRecord {
-  const [creator] = createdBy ?? []
-  const { location, photo } = attributes!.customFields
+function shownRecord(record: StoredRecord): LocatedRecord {
+  const { id, type, createdBy } = record
+  const creator = firstPicked(createdBy)
+  const { location, photo } = valuesOf(record)
   return {
     ...{ id, type: type!, created_by: creator && Number(creator.id) },
-    createdBy: { name: String(creator?.attributes?.customFields?.employeeName ?? creator?.name ?? '') },
+    createdBy: { name: String(valuesOf(creator).employeeName ?? creator?.name ?? '') },
     attributes: { customFields: { location, photo } },
   }
 }

@@ -2,7 +2,7 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { grouped } from 'core/utils/vyx-utility/grouped'
-import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { idOf } from 'core/utils/vyx-utility/record-values'
 import type { Session } from 'server/accounts/sessions'
 import { recordIn } from 'server/body'
 import type { Folder } from 'server/records/folder'
@@ -72,7 +72,7 @@ export function openRecords(system: System, session: Session, folder: Folder, qu
 /** The keys of what was picked, which may be whole records or options. */
 function choicesIn(chart: Values, id: string): string[] {
   const given = [vyxUtility.getObjectValueByKey<unknown>(chart, id)].flat().filter((each) => !isEmpty(each))
-  return given.map((each) => String(isPlainObject(each) ? each.id : each))
+  return given.map((each) => String(idOf(each)))
 }
 
 interface Measure {

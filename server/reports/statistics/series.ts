@@ -16,7 +16,7 @@ export interface Chart {
 }
 
 /** The values stand by the ids of their series. */
-export type ChartRow = Record<string, { value: number } | string>
+type ChartRow = Record<string, { value: number } | string>
 
 export const mostSeries = 50
 /** Guard 2 comes before Guard 10. */

@@ -4,7 +4,7 @@ import { asNumber, type RowQuestion } from '../part-reader'
 import type { Period } from './periods'
 import { mostSeries } from './series'
 
-export interface Sums {
+interface Sums {
   /** The columns that are added up or counted. */
   measures: { column: string; operation: string }[]
   periods: Period[]
@@ -16,7 +16,7 @@ export interface Sums {
   months?: MonthColumns
 }
 
-export interface MonthColumns {
+interface MonthColumns {
   month: string
   year: string
   /** The first month counts as a whole, though the window cuts it. */

@@ -1,6 +1,7 @@
 /** How far people drove, whom they visited and for how long. */
 import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
 import { pointDistance } from 'core/utils/vyx-utility/positions'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type Firm, rule } from 'server/txns/firm'
 import { checkWaiting } from './asker'
 import { type Period, periodAt } from './periods'
@@ -28,7 +29,7 @@ interface Track extends DaySums {
 
 export const travelMeasures = ['distanceInKms', 'distanceInMiles', 'timeSpent', 'visits'] as const
 
-export interface TravelQuestion {
+interface TravelQuestion {
   measure: (typeof travelMeasures)[number]
   /** Named in any case, also when they went nowhere. */
   employeeIds: number[]
@@ -56,10 +57,10 @@ export async function travelSeries(tracks: Tracks, firm: Firm, periods: Period[]
     addTravel(values, travel, periods, question)
   }
   const employees = await firm.find('employees', rule`id containedIn ${[...people.keys()]}`)
-  return employees.map(({ id, name, attributes }) => ({
-    id,
-    name: attributes.customFields.employeeName ?? name ?? '',
-    values: people.get(id)!,
+  return employees.map((employee) => ({
+    id: employee.id,
+    name: valuesOf(employee).employeeName ?? employee.name ?? '',
+    values: people.get(employee.id)!,
   }))
 }
 

@@ -28,7 +28,7 @@ import { kindTxns } from '../txns/kind-txns'
 import { txnEditorFields, txnPostValue } from '../txns/txn-editor'
 import { checkPermissionGroups, txnRun } from '../txns/txn-run'
 
-export type FolderKind = {
+type FolderKind = {
   clientConfig: ClientConfig
   serverConfig: ServerConfig
   /** The fixed fields of a record, in their order and without display orders. */

@@ -4,7 +4,7 @@ import type { AliasDef } from 'expressions/compile/sql'
 import { keptPerSettings } from '../settings'
 
 /** What stands at a path such as "employeeId.beltNoPicker". */
-export interface ReportAlias extends AliasDef {
+interface ReportAlias extends AliasDef {
   /** Where the record or the list is stored, counted from what `alias` leads to. */
   tokens: string[]
   /** The path of the record or line that holds it. None for the report's own record. */

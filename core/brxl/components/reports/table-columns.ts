@@ -16,7 +16,7 @@ export interface TableColumn extends TabularColumn {
 type FieldsOf = (folderId: string) => FieldDef[]
 
 /** The columns that a table starts with: the names of picked records, and what every kind of folder has. */
-export function getDefaultProjections(fields: FieldDef[]): Record<string, Record<string, unknown>> {
+function getDefaultProjections(fields: FieldDef[]): Record<string, Record<string, unknown>> {
   const projections: Record<string, Record<string, unknown>> = {}
   for (const { id = '', type, label, textField, displayOrder } of fields) {
     if (type === 'docpicker') projections[id] = { [textField || 'name']: { visible: true, label: `${label} ( Name )` } }

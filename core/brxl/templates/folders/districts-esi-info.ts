@@ -4,7 +4,7 @@
  */
 import districts from './esi-districts.json'
 
-export interface EsiDistrict {
+interface EsiDistrict {
   /** Five states are spelled otherwise than in the list of states. */
   state: string
   district: string

@@ -1,6 +1,7 @@
 /** One edit of a contract with 60 lines, for a customer with 40 sites and three shifts at each. */
 import { formOf, picked } from 'core/brxl/testing/open-form'
 import { vyxPayrollEngine } from 'core/utils/vyx-payroll-engine'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { bench, describe } from 'vitest'
 
 type Values = Record<string, any>
@@ -37,9 +38,9 @@ const contract = (): Values => ({
 
 /** The same values and the same two lists of options. */
 function byHand({ customerId, contractPeriod, contractItems, monthlyRateSwitch }: Values, edited: number) {
-  const { locationItems, shiftItems } = customerId[0].attributes.customFields
+  const { locationItems, shiftItems } = valuesOf<any>(customerId[0])
   for (const item of contractItems) {
-    const product = item.designation[0].attributes.customFields
+    const product = valuesOf<any>(item.designation[0])
     item.monthlyRate ??= product.price
     item.amount = item.qty * (monthlyRateSwitch && item.monthlyRate > 0 ? item.monthlyRate : item.dailyRate)
     item.uom = { id: product.uom.id }

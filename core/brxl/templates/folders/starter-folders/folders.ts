@@ -1,4 +1,4 @@
-/** Who may change the folders themselves. No business receives this row; where one holds it, it wins over the doctype's own steps. */
+/** Who may change the folders themselves. For a business that will hold a row of its own for it: that wins over the doctype's steps. */
 import { starterFolder, txn, viewTxn } from './starter-folder'
 
 export const folders = starterFolder(() => ({

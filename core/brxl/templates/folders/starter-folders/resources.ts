@@ -1,4 +1,4 @@
-/** Who may see the definitions of fields, data sources and sequences. No business receives this row. */
+/** Who may see the definitions of fields, data sources and sequences. For a business that will hold a row of its own for it. */
 import { listTxn, starterFolder, viewTxn } from './starter-folder'
 
 export const resources = starterFolder(() => ({

@@ -1,18 +1,15 @@
 import { newBusinessArgs } from 'core/brxl/testing/new-business'
 import { createDoctypes, type TxnDef } from 'core/lib/vyx-doctypes'
 import { describe, expect, it } from 'vitest'
+import { foldersTree } from '../folders-tree'
 import { starterFolders } from '.'
 import { number, starterFolder, statusMove, text, unnumbered } from './starter-folder'
 
-/** All that there will ever be, in the order in which a business receives them. */
-const known =
-  'blank employees partners businessdocs products SVR recruitment holidays salarystructuregroups salarystructure contracts allocation attendance attendancesheets advance reimbursements arrears deductions payslips invoices orders pendingtxns notifications quotations inventoryAdjustments purchase media printTemplate leaves uploadData district businesspolicy esiPolicyMap AV photoevidence'.split(
-    ' ',
-  )
-
-it('the catalogue keeps its order', () => {
-  const ids = starterFolders().map(({ doctypeId }) => doctypeId)
-  expect(ids).toEqual(known.filter((id) => ids.includes(id)))
+it('every folder is delivered once and has its place in the tree', () => {
+  const delivered = starterFolders().map(({ doctypeId }) => doctypeId)
+  const places = foldersTree.filter(({ type }) => type === 'folder').map(({ id }) => id)
+  // Nobody opens the blank one, and groups are a kind of their own.
+  expect([...delivered, 'groups'].sort()).toEqual(['blank', ...places].sort())
 })
 
 it('everybody who asks gets his own', () => {
