@@ -226,6 +226,7 @@ test('a new name of the business shows at once; an employee finds no business se
   await page.goto('/')
   await signIn(page, firm)
   await openSettings(page, 'Business Profile')
+  await expect(onTop(page).getByRole('switch', { name: 'Deduct Pf', exact: true })).toBeChecked()
   await onTop(page).getByLabel('Name', { exact: true }).fill('South Gate')
   await onTop(page).getByRole('button', { name: 'Save' }).click()
   await expect(onTop(page).getByRole('heading', { name: 'Settings South Gate' })).toBeVisible()

@@ -55,11 +55,12 @@ test('a month is paid in one go, and who could not be paid is named and paid lat
   await openFolder(page, firm, 'Payslips')
   await chooseAction(page, 'Generate Payroll')
   await expect(onTop(page).getByRole('heading', { level: 1 })).toHaveText('Generate Payroll')
+  await expect(onTop(page).getByText('ESI 1.75 % and 4.75 %, changed in "Business Policy".')).toBeVisible()
   await field(page, 'month').getByRole('combobox').selectOption({ label: 'Aug' })
   await field(page, 'year').getByRole('combobox').selectOption({ label: '2026' })
   await press(page, 'Ok')
   const result = onTop(page).getByRole('status')
-  await expect(result).toContainText('1 not made, 2 created')
+  await expect(result).toContainText('2 created, 1 not made')
   const people = result.locator('tbody tr')
   await expect(people).toContainText(['Shift N has no times at Dock 4.', 'Ravi Kumar', '<img src=x'])
 
@@ -69,7 +70,7 @@ test('a month is paid in one go, and who could not be paid is named and paid lat
   await press(page, 'Ok')
   await expect(result).toContainText('1 created')
   await expect(people).toHaveText(['OmCreated'])
-  await expect(onTop(page).getByText('Before: 1 not made, 2 created')).toBeVisible()
+  await expect(onTop(page).getByText('Before: 2 created, 1 not made')).toBeVisible()
   await press(page, 'Cancel')
   await expect(rows(page)).toHaveCount(3)
 

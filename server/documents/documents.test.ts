@@ -13,7 +13,7 @@ const register: Sheet = {
   columns: [{ width: 30 }, { isText: true }],
   rows: [
     [{ value: 'Name', bold: true, columnSpan: 2 }, null, 'Joined', 'Pay'],
-    ['=1+1', '00417', joined, { value: 1234.5, format: '#,##0.00' }],
+    ['=1+1', '00417', joined, { value: 1234.500000000001, format: '#,##0.00' }],
     ['Rao,\n"Ravi"', null, new Date('2026-08-05T09:00:00Z'), -3],
   ],
 }

@@ -30,8 +30,14 @@ function fileCell(cell: Cell, timezone: string): FileCell {
     return { ...look, type: Date, value: shown, format: format ?? (isMidnight(shown) ? 'dd-mm-yyyy' : 'dd-mm-yyyy hh:mm') }
   }
   if (typeof value === 'boolean') return { ...look, type: Boolean, value }
-  if (typeof value === 'number' && Number.isFinite(value)) return { ...look, type: Number, value, format }
+  if (typeof value === 'number' && Number.isFinite(value)) return { ...look, type: Number, value: asShown(value, format), format }
   return Object.keys(look).length ? { ...look, value: undefined } : null
+}
+
+/** Sums such as 7620.530000000001 would come to light as soon as somebody calculates with them. */
+function asShown(value: number, format = ''): number {
+  const [isPlain, decimals = ''] = /^[#,0]*0(?:\.(0+))?$/.exec(format) ?? []
+  return isPlain ? Number(value.toFixed(decimals.length)) : value
 }
 
 /** Far above the numbers that the library gives to the looks of cells. */

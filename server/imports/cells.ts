@@ -1,6 +1,7 @@
 /** What somebody typed into a cell, as a form would send it. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { optionText } from 'core/utils/vyx-template/display-text'
+import { getMonthName } from 'core/utils/vyx-utility/calendar'
 import { chosenOption, optionIds } from 'server/records/select-options'
 import { labelOf, pickedFolder } from 'server/records/values'
 import { Refusal } from 'server/refusal'
@@ -106,9 +107,18 @@ interface Choice {
   label: string
 }
 
+/** By its id, its label, or of a month its full name. */
 export function findChoice(choices: Choice[], text: string): string | undefined {
   const wanted = text.toLowerCase()
-  return (choices.find(({ id }) => id.toLowerCase() === wanted) ?? choices.find(({ label }) => label.toLowerCase() === wanted))?.id
+  const namings: ((choice: Choice) => string | undefined)[] = [({ id }) => id, ({ label }) => label, fullMonth]
+  const found = namings.map((nameOf) => choices.find((choice) => nameOf(choice)?.toLowerCase() === wanted))
+  return found.find(Boolean)?.id
+}
+
+/** "August" for the option "Aug". */
+function fullMonth({ id, label }: Choice): string | undefined {
+  const name = getMonthName(id)
+  return name?.slice(0, 3) === label ? name : undefined
 }
 
 /** None for a select whose options a rule makes: `chooseComputed` looks at these. */

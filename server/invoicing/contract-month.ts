@@ -11,6 +11,7 @@ export interface BilledMonth {
   contract: RecordOf<'contracts'>
   customer: RecordOf<'partners'>
   businessRow: StoredRecord
+  timezone: string
   /** None where the contract does not run in the month. */
   month?: ContractMonth
   /** Whose work is billed. Nobody's where it was agreed what to bill. */
@@ -35,8 +36,9 @@ export async function readMonth(firm: Firm, { workMonth, expected, isArrear }: I
     contract,
     customer,
     businessRow: firm.businessRow,
+    timezone: firm.timezone,
     month,
-    employeeIds: month && !expected ? await peopleUnder(firm, workMonth, id) : [],
+    employeeIds: !expected ? await peopleUnder(firm, workMonth, id) : [],
     invoices: (await firm.find('invoices', inMonth)).filter((invoice) => !billsArrears(invoice)),
     arrears: isArrear ? (await firm.find('invoices', forMonth)).filter(billsArrears) : [],
   }

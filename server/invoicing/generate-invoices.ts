@@ -1,7 +1,7 @@
 /** The run that bills the contracts of a month, one after another, each in short transactions. */
 import { setImmediate } from 'node:timers/promises'
 import type { RecordOf } from 'core/brxl/records'
-import { type AllocationDuty, dutiesUnder, runningIn } from 'server/payroll'
+import { type ContractDuties, contractsWithPeople, dutiesUnder, runningIn } from 'server/payroll'
 import { shortRecord } from 'server/records/short-record'
 import { blocks, elementsOf, notMade, type Outcome, resultOf, type Tell, type Turn, tellDone } from 'server/runs'
 import { type Firm, rule } from 'server/txns/firm'
@@ -9,7 +9,7 @@ import type { StreamedRun } from 'server/txns/txn-run'
 import { type Bill, billsOf } from './bills'
 import { type BilledMonth, readMonth } from './contract-month'
 import { type InvoiceQuestion, invoiceQuestion } from './question'
-import { numberOf } from './unbilled'
+import { lostIn, numberOf } from './unbilled'
 
 /** Read together, while others wait. */
 const peopleAtOnce = 100
@@ -41,8 +41,12 @@ interface Made {
   invoices: RecordOf<'invoices'>[]
 }
 
-const findContracts = (firm: Firm, { workMonth, contractIds }: InvoiceQuestion) =>
-  firm.findIds('contracts', contractIds ? rule`id containedIn ${contractIds}` : runningIn(workMonth))
+/** Those that have ended as well, as long as anybody is allocated there: his work would be on no invoice. */
+async function findContracts(firm: Firm, { workMonth, contractIds }: InvoiceQuestion): Promise<number[]> {
+  if (contractIds) return firm.findIds('contracts', rule`id containedIn ${contractIds}`)
+  const running = await firm.findIds('contracts', runningIn(workMonth))
+  return [...new Set([...running, ...(await contractsWithPeople(firm, workMonth))])].sort((a, b) => a - b)
+}
 
 async function billContract(inFirm: InFirm, question: InvoiceQuestion, id: number): Promise<Made> {
   const made: Made = { outcomes: [], invoices: [] }
@@ -50,9 +54,12 @@ async function billContract(inFirm: InFirm, question: InvoiceQuestion, id: numbe
   try {
     const found = await inFirm((firm) => readMonth(firm, question, id))
     title = found.customer.name || title
-    const { bills, unbilled } = billsOf(found, await readDuties(inFirm, found, question), question)
+    const { duties, lost } = await readDuties(inFirm, found, question)
+    const { bills, unbilled } = billsOf(found, duties, question)
     for (const bill of bills) await makeInvoice(bill)
-    made.outcomes.push(...unbilled.map((err) => ({ title, status: 'Not billed', err })))
+    const lostDays = question.isArrear ? [] : lostIn(lost, found.timezone)
+    made.outcomes.push(...[...unbilled, ...lostDays].map((err) => ({ title, status: 'Not billed', err })))
+    if (!made.outcomes.length && !found.month && !question.contractIds) return made
   } catch (failure) {
     made.outcomes.push(notMade(title, failure))
   }
@@ -70,14 +77,16 @@ async function billContract(inFirm: InFirm, question: InvoiceQuestion, id: numbe
   }
 }
 
-async function readDuties(inFirm: InFirm, { contract, employeeIds }: BilledMonth, { workMonth }: InvoiceQuestion) {
-  const duties: AllocationDuty[] = []
+async function readDuties(inFirm: InFirm, { contract, employeeIds }: BilledMonth, { workMonth }: InvoiceQuestion): Promise<ContractDuties> {
+  const found: ContractDuties = { duties: [], lost: [] }
   for (const some of blocks(employeeIds, peopleAtOnce)) {
-    duties.push(...(await inFirm((firm) => dutiesUnder(firm, workMonth, contract.id, some))))
+    const { duties, lost } = await inFirm((firm) => dutiesUnder(firm, workMonth, contract.id, some))
+    found.duties.push(...duties)
+    found.lost.push(...lost)
     // Other people's requests come in between.
     await setImmediate()
   }
-  return duties
+  return found
 }
 
 /** Whether there is any tax the folder knows once it has computed the amounts. */

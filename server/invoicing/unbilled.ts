@@ -1,6 +1,6 @@
 import type { RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
-import { roundMoney, sumOf } from 'server/payroll'
+import { type LostDays, roundMoney, sumOf, whyLost, writtenDays } from 'server/payroll'
 import { hasRate } from './charges'
 import type { Work } from './work'
 
@@ -26,6 +26,19 @@ export function unbilledIn(works: Work[], contract: RecordOf<'contracts'>, known
     const hours = roundMoney(sumOf(own, ({ overtimeHrs }) => overtimeHrs))
     const amounts = [days && counted(days, 'day'), hours && counted(hours, 'overtime hour')].filter(Boolean)
     return `${sentence}. Not billed: ${amounts.join(', ')}.`
+  })
+}
+
+/** The same for days on which the contract does not run. */
+export function lostIn(lost: LostDays[], timezone: string): string[] {
+  const sentences = grouped(lost, (days) => whyLost(days, ''))
+  return [...sentences.values()].map((own) => {
+    const people = new Set(own.map(({ employeeId }) => employeeId)).size
+    const days = writtenDays(
+      own.flatMap((each) => each.days),
+      timezone,
+    )
+    return `${whyLost(own[0], people === 1 ? '1 person is' : `${people} people are`)} Not billed: ${days}.`
   })
 }
 

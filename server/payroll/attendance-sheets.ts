@@ -46,21 +46,19 @@ export async function storeSheets(firm: Firm, month: PayMonth, employeeIds: numb
   await firm.remove('attendancesheets', [...known.values()].flat())
 }
 
-function sheetOf(month: PayMonth, employee: RecordOf<'employees'>, { sheet, contract, days }: AllocationDuty) {
-  const counted = grouped(days, ({ dtString }) => dtString)
+/** Nobody has attended on a day to come, though he may be paid for it already. */
+function sheetOf(month: PayMonth, employee: RecordOf<'employees'>, { sheet, contract, days: paid }: AllocationDuty) {
+  const now = new Date()
+  const days = paid.filter(({ dtString }) => new Date(dtString) <= now)
   const attendanceDays = daysIn(days)
   const worked = days.filter(({ kind }) => kind === 'work')
   const overtimeHrs = overtimeIn(days)
   const overtimeDays = sheet.contractHrs ? roundMoney(overtimeHrs / sheet.contractHrs) : 0
   const attendanceData = Object.fromEntries(
-    Object.values(sheet.days).map(({ dtString, attType, attRecId, workingHrs, overtimeHrs: overtime }) => {
-      // The record of this day belongs to another allocation.
-      const isElsewhere = attType === 'P' && attRecId !== null && !counted.has(dtString)
-      return [
-        dtString,
-        isElsewhere ? { attType: '', workingHrs: 0, overtimeHrs: 0 } : { attType: attType ?? '', workingHrs, overtimeHrs: overtime },
-      ]
-    }),
+    Object.values(sheet.days).map(({ dt, dtString, attType, workingHrs, overtimeHrs: overtime }) => [
+      dtString,
+      dt <= now ? { attType: attType ?? '', workingHrs, overtimeHrs: overtime } : { attType: '', workingHrs: 0, overtimeHrs: 0 },
+    ]),
   )
   const values: FieldsOf<'attendancesheets'> = {
     ...month,

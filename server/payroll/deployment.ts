@@ -126,7 +126,8 @@ async function readLeaves(firm: Firm, month: PayMonth, people?: string): Promise
   })
 }
 
-function datedIn(month: PayMonth): string {
+/** Records of days in the month. */
+export function datedIn(month: PayMonth): string {
   const { firstDay, nextMonth } = daysOf(month)
   return rule`txnDate >= date(${firstDay}) and txnDate < date(${nextMonth})`
 }

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { DeployedContract, Deployment } from './deployment'
-import { daysIn, dutiesOf, payrollDaysOf } from './duty'
+import { daysIn, dutiesOf, overtimeIn, payrollDaysOf } from './duty'
 import { monthOfNumber } from './pay-month'
 import { day } from './testing'
 
@@ -8,7 +8,8 @@ type Values = Record<string, unknown>
 
 const record = (id: number, customFields: Values, own: Values = {}): any => ({ id, ...own, attributes: { customFields } })
 const guard = record(1, {})
-const customerRow = record(2, { shiftItems: [{ locationCode: 'gate', shiftCode: 'E', inTime: '0360', outTime: '0840' }] })
+const shift = (shiftCode: string, inTime: string, outTime: string) => ({ locationCode: 'gate', shiftCode, inTime, outTime })
+const customerRow = record(2, { shiftItems: [shift('E', '0360', '0840'), shift('L', '0840', '1080'), shift('N', '1320', '0360')] })
 const dateOf = (month: string, date: number) => `${month}-${String(date).padStart(2, '0')}`
 
 interface Case {
@@ -18,26 +19,34 @@ interface Case {
   spans?: [number, number][]
   leaves?: [number, number][]
   holidays?: number[]
+  unpaid?: boolean
   attendance?: Values[]
   terms?: Values
+  /** What differs in the runs of the first contract. */
+  run?: Values
+  /** Further allocations under the first contract, each by what differs in its run. */
+  besides?: Values[]
 }
 
 const lastDay = (month: string) => new Date(Date.UTC(Number(month.slice(0, 4)), Number(month.slice(5)), 0)).getUTCDate()
 
-function dutyIn({ month = '2026-08', policy, spans, leaves = [], holidays = [], attendance = [], terms }: Case) {
+function dutyIn({ month = '2026-08', policy, spans, leaves = [], holidays = [], attendance = [], terms, unpaid, ...given }: Case) {
   const end = lastDay(month)
   const range = ([first, last]: [number, number]) => ({ min: day(dateOf(month, first)), max: day(dateOf(month, Math.min(last, end))) })
   const place = { employeeId: [guard], designation: [{ id: 5 }], locationCode: 'gate' }
   const contracts = (spans ?? [[1, end]]).map((span, index): DeployedContract => {
-    const run = { ...range(span), shiftCode: 'E', shiftType: 'regular' }
+    const run = { ...range(span), shiftCode: 'E', shiftType: 'regular', ...given.run }
+    const runs = [run, ...(index === 0 ? (given.besides ?? []) : []).map((other) => ({ ...run, ...other }))]
     return {
       contractRow: record(10 + index, { contractPeriod: range([1, end]), payrollDaysPolicy: policy, ...terms }),
       customerRow,
-      alcRows: [record(20 + index, { ...place, allocationPeriod: [run] })],
+      alcRows: runs.map((own, at) => record(20 + index + 100 * at, { ...place, allocationPeriod: [own] })),
       attRows: attendance.map(({ date, ...values }, at) =>
         record(30 + at, { ...place, shiftCode: 'E', shiftType: 'regular', ...values }, { txnDate: day(dateOf(month, date as number)) }),
       ),
-      leaveRows: leaves.map((leave, at) => record(60 + at, { employeeId: [guard], leaveType: 'PL', leavePeriod: range(leave) })),
+      leaveRows: leaves.map((leave, at) =>
+        record(60 + at, { employeeId: [guard], leaveType: unpaid ? 'LWP' : 'PL', leavePeriod: range(leave) }),
+      ),
     }
   })
   const [year, number] = month.split('-')
@@ -123,4 +132,53 @@ it('somebody who never came has earned no rest, and half a shift is half a day',
   expect([absent.paid, absent.ncpDays]).toEqual([[0], 31])
   const half = dutyIn({ attendance: [{ date: 12, attendanceType: 'P', inTime: '0360', outTime: '0600' }] })
   expect([half.paid, half.ncpDays]).toEqual([[26.5], 0])
+})
+
+describe('of five Sundays in August 2026 the last is a workday', () => {
+  const five = { month: '2026-08' }
+  const fifth = { date: 30, attendanceType: 'P' }
+
+  it.each<[string, Case, number, number]>([
+    ['it is worked once, as the roster keeps it', { attendance: [fifth] }, 27, 0],
+    ['an absence costs a day', { attendance: [{ date: 12, attendanceType: 'A' }, fifth] }, 26, 1],
+    ['another Sunday worked is a day more', { attendance: [{ date: 9, attendanceType: 'P' }, fifth] }, 28, 0],
+    ['paid leave covers it', { leaves: [[24, 31]] }, 27, 0],
+    ['so does leave that was entered as attendance', { attendance: [{ date: 30, attendanceType: 'CL' }] }, 27, 0],
+    ['with a holiday on one of them nobody has to work on a Sunday', { holidays: [16], attendance: [fifth] }, 28, 0],
+    ['leave without pay costs it too', { leaves: [[24, 31]], unpaid: true }, 19, 8],
+    [
+      'who has to be marked present has to come',
+      { terms: { attendancePolicy: 'absentUnlessMarkedPresent' }, attendance: [{ date: 3, attendanceType: 'P' }] },
+      1,
+      26,
+    ],
+  ])('%s', (_name, given, paid, ncpDays) => {
+    const duty = dutyIn({ ...five, ...given })
+    expect([duty.paid[0], duty.ncpDays, duty.payrollDays]).toEqual([paid, ncpDays, 27])
+  })
+
+  const evening = { shiftCode: 'L', shiftType: 'overtime' }
+
+  it.each<[string, Values[]]>([
+    ['planned', []],
+    ['kept by the roster', [fifth]],
+  ])('overtime of every day is paid on it as well: %s', (_name, attendance) => {
+    const { allocations } = dutyIn({ ...five, attendance, besides: [evening] })
+    expect(allocations.map(({ days }) => [daysIn(days), overtimeIn(days)])).toEqual([
+      [27, 0],
+      [0, 108],
+    ])
+  })
+})
+
+it.each<[string, Values, number[]]>([
+  ['a posting that was prolonged is one shift', {}, [27, 0]],
+  ['another shift is another day', { shiftCode: 'N' }, [27, 27]],
+])('of two allocations: %s', (_name, run, paid) => {
+  expect(dutyIn({ besides: [run] }).paid).toEqual(paid)
+})
+
+it('halves with times of their own stay halves', () => {
+  const halves = { run: { inTime: '0360', outTime: '0600' }, besides: [{ inTime: '0600', outTime: '0840' }] }
+  expect(dutyIn(halves).paid).toEqual([13.5, 13.5])
 })

@@ -2,11 +2,13 @@
  * What each person did in a month. Days are counted by person, over all his allocations: who changes the site in the middle of
  * the month has no fewer days than somebody who stayed.
  */
-import type { RecordOf } from 'core/brxl/records'
+import type { RecordOf, ValuesOf } from 'core/brxl/records'
 import { type AttendanceDay, type AttendanceSheet, vyxPayrollEngine } from 'core/utils/vyx-payroll-engine'
+import { allocatedHours, codeByPolicy } from 'core/utils/vyx-payroll-engine/attendance-day'
 import { getPayrollDays, weeklyRestPolicyMap } from 'core/utils/vyx-payroll-engine/policies'
 import { getObjectValue } from 'core/utils/vyx-payroll-engine/stored-values'
 import { grouped } from 'core/utils/vyx-utility/grouped'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { DeployedContract, Deployment, StaffMember } from './deployment'
 import { roundMoney } from './money'
 
@@ -65,9 +67,9 @@ export function dutiesOf(deployment: Deployment, staff: StaffMember[] = []): Dut
     vyxPayrollEngine.getAttendanceSheet({ ...deployment, ...member }).map((sheet): AllocationDuty => ({ sheet, days: [] })),
   )
   const recorded = [...deployment.contracts.flatMap(({ attRows }) => attRows), ...staff.flatMap(({ attRows }) => attRows ?? [])]
-  const codes = new Map(recorded.map(({ id, attributes }) => [id, getObjectValue(attributes?.customFields?.attendanceType)]))
+  const records: Records = new Map(recorded.map((record) => [record.id, valuesOf(record as RecordOf<'attendance'>)]))
   const people = grouped([...allocated, ...ofStaff], ({ sheet }) => sheet.employeeId)
-  return [...people.values()].map((allocations) => countDays(allocations, deployment.holidays, codes))
+  return [...people.values()].map((allocations) => countDays(allocations, records))
 }
 
 interface Entry {
@@ -77,16 +79,16 @@ interface Entry {
   code?: string | null
 }
 
-type Codes = Map<unknown, string | null>
+type Records = Map<unknown, ValuesOf<'attendance'>>
 
-function countDays(allocations: AllocationDuty[], holidays: Deployment['holidays'], codes: Codes): Duty {
+function countDays(allocations: AllocationDuty[], records: Records): Duty {
   const employee = allocations[0].sheet.employeeRow as RecordOf<'employees'>
   const days = Object.values(allocations[0].sheet.days)
   const [rest, holiday] = [new OffDays(), new OffDays()]
   const counted = new Set<string>()
+  const entriesOn = new Map(days.map(({ dtString }) => [dtString, entriesOfDay(allocations, dtString, records)]))
 
-  for (const { dtString } of days) {
-    const entries = entriesOfDay(allocations, dtString, codes)
+  for (const entries of entriesOn.values()) {
     for (const entry of entries.filter(({ code }) => code === 'P')) countWork(entry)
     // Leave, rest and holiday count once, whatever somebody is allocated for besides.
     const first = entries.find(({ day }) => day.alcShiftType === 'regular')
@@ -112,11 +114,10 @@ function countDays(allocations: AllocationDuty[], holidays: Deployment['holidays
   function judgeDay(entry: Entry) {
     const { day, code } = entry
     const isRestDay = weeklyRestPolicyMap[day.weeklyRestPolicy ?? ''] === day.dow
-    const isHoliday = holidays?.[day.dtString] !== undefined
-    const off = isRestDay || code === 'R' ? rest : isHoliday || code === 'H' ? holiday : undefined
+    const off = isRestDay || code === 'R' ? rest : isHoliday(entry) || code === 'H' ? holiday : undefined
     const isPaid = !unpaidCodes.has(code)
     if (code === 'P') off?.worked.push(entry)
-    else if (off && (isPaid || day.leaveRecId)) off.take(entry, !isRestDay && !isHoliday)
+    else if (off && (isPaid || day.leaveRecId)) off.take(entry, !isRestDay && !isHoliday(entry))
     else if (isPaid) count(entry, 'leave')
   }
 
@@ -124,13 +125,34 @@ function countDays(allocations: AllocationDuty[], holidays: Deployment['holidays
     const paidBy = ({ allocation: { sheet } }: Entry) => paidOffDays[sheet.payrollDaysPolicy ?? '']
     for (const [index, entry] of rest.all().entries()) {
       const { restAfter = Number.POSITIVE_INFINITY } = paidBy(entry) ?? {}
-      const isBilled = restAfter > 0 && rest.taken.indexOf(entry) >= restAfter
-      if (index >= restAfter) count(entry, isBilled ? 'work' : 'rest')
+      if (restAfter > 0 && index >= restAfter) countFifthRest(entry, rest.taken.indexOf(entry) >= restAfter)
+      else {
+        if (index >= restAfter) count(entry, 'rest')
+        counted.add(entry.day.dtString)
+      }
     }
-    for (const entry of holiday.all()) if (paidBy(entry)?.holidays) count(entry, 'holiday')
-    for (const { day } of [...rest.all(), ...holiday.all()]) counted.add(day.dtString)
+    for (const entry of holiday.all()) {
+      if (paidBy(entry)?.holidays) count(entry, 'holiday')
+      counted.add(entry.day.dtString)
+    }
+  }
+
+  /**
+   * Beyond the four of a month it is a workday like any other, for all of his allocations. Who worked on one of the four instead
+   * is paid for it all the same, but no customer pays for that.
+   */
+  function countFifthRest(first: Entry, isBilled: boolean) {
+    const { day, code } = first
+    const isOff = code !== 'P' && code !== 'R'
+    if (isOff || isHoliday(first)) return unpaidCodes.has(code) ? undefined : count(first, isHoliday(first) ? 'holiday' : 'leave')
+    if (code === 'R' && !isBilled) return codeByPolicy(day) === 'P' ? count(first, 'rest') : undefined
+    for (const entry of entriesOn.get(day.dtString)!) {
+      if (entry.code === 'R' && codeByPolicy(entry.day) === 'P') countWork(asPlanned(entry, 'P'))
+    }
   }
 }
+
+const isHoliday = ({ day }: Entry) => day.projectedAttType === 'H'
 
 const unpaidCodes = new Set<string | null | undefined>(['A', 'LWP', '', null, undefined])
 
@@ -146,30 +168,71 @@ class OffDays {
     if (isMoved) this.moved++
   }
 
+  /** In their order, but a holiday on a rest day is the last to use one up. */
   all(): Entry[] {
-    return [...this.taken, ...this.worked.slice(this.moved)].sort((a, b) => a.day.dt.getTime() - b.day.dt.getTime())
+    const days = [...this.taken, ...this.worked.slice(this.moved)]
+    return days.sort((a, b) => Number(isHoliday(a)) - Number(isHoliday(b)) || a.day.dt.getTime() - b.day.dt.getTime())
   }
 }
 
-const isAllocated = ({ alcShiftType }: AttendanceDay) => alcShiftType !== undefined
+export const isAllocated = ({ alcShiftType }: AttendanceDay) => alcShiftType !== undefined
 
-/** His allocations on that day. A record tells about the whole day, so of those that it belongs to only one counts. */
-function entriesOfDay(allocations: AllocationDuty[], dtString: string, codes: Codes): Entry[] {
-  const entries = allocations
-    .map((allocation) => ({ allocation, day: allocation.sheet.days[dtString] }))
+/** What counts of his allocations on that day. Their sheets show the same. */
+function entriesOfDay(allocations: AllocationDuty[], dtString: string, records: Records): Entry[] {
+  const allocated = allocations
+    .map((allocation): Entry => ({ allocation, day: allocation.sheet.days[dtString] }))
     .filter(({ day }) => isAllocated(day))
-    .map((entry): Entry => ({ ...entry, code: codeOf(entry.day, codes) }))
-  return entries.filter(({ day }, index) => {
-    if (!day.attRecId) return true
-    const told = entries.filter((other) => other.day.attRecId === day.attRecId)
-    const meant = told.find((other) => other.day.alcShiftCode === other.day.shiftCode) ?? told[0]
-    return meant === entries[index]
-  })
+    .map((entry) => ({ ...entry, code: codeOf(entry.day, records) }))
+  const told = allocated.flatMap((entry) => tellsOf(entry, allocated, records))
+  const entries = told.filter((entry, index) => !told.slice(0, index).some((before) => isSameWork(before, entry)))
+  for (const { allocation } of allocated) {
+    const entry = entries.find((each) => each.allocation === allocation)
+    allocation.sheet.days[dtString] = entry?.day ?? { ...allocation.sheet.days[dtString], ...noWork, attType: null }
+  }
+  return entries
 }
 
-function codeOf(day: AttendanceDay, codes: Codes): string | null | undefined {
+const noWork = { inTime: null, outTime: null, workingHrs: 0, overtimeHrs: 0, workingDays: 0, overtimeDays: 0 }
+
+/**
+ * A record tells about the whole day, so of the allocations that it belongs to only one counts. Where it only confirms a shift,
+ * the others are worked as planned.
+ */
+function tellsOf(entry: Entry, allocated: Entry[], records: Records): Entry[] {
+  const { day } = entry
+  if (!day.attRecId) return [entry]
+  const meantBy = allocated.filter((other) => other.day.attRecId === day.attRecId)
+  const meant = meantBy.find((other) => other.day.alcShiftCode === other.day.shiftCode) ?? meantBy[0]
+  if (meant === entry) return [entry]
+  const { inTime, outTime } = records.get(day.attRecId) ?? {}
+  const confirms = meant.code === 'P' && meant.day.alcShiftCode === meant.day.shiftCode && !inTime && !outTime
+  return confirms ? [asPlanned(entry)] : []
+}
+
+/** Nothing was recorded about him: what the code says, at the times for which he is allocated. */
+function asPlanned({ allocation, day }: Entry, code = day.projectedAttType): Entry {
+  const { alcShiftCode: shiftCode, alcShiftType: shiftType, alcInTime, alcOutTime } = day
+  const work = code === 'P' ? { inTime: alcInTime ?? null, outTime: alcOutTime ?? null, ...allocatedHours(day) } : noWork
+  return { allocation, code, day: { ...day, attRecId: null, attType: code ?? null, shiftCode, shiftType, ...work } }
+}
+
+/** A posting that was prolonged by a second allocation is one shift. Parts of a shift follow each other. */
+function isSameWork(a: Entry, b: Entry): boolean {
+  const kindOf = ({ allocation: { sheet }, day }: Entry) =>
+    JSON.stringify([sheet.contractId, sheet.locationCode, sheet.designation, day.alcShiftCode, day.alcShiftType])
+  return kindOf(a) === kindOf(b) && isAtSameTime(a.day, b.day)
+}
+
+/** Nobody works twice at one time, so two such allocations are one. */
+export function isAtSameTime(a: AttendanceDay, b: AttendanceDay): boolean {
+  if (!isAllocated(a) || !isAllocated(b)) return false
+  const [first, second] = [a, b].map((day) => vyxPayrollEngine.getMinsListFromTimeSlot(day.alcInTime, day.alcOutTime))
+  return !first.length || !second.length || first.some((slot) => second.includes(slot))
+}
+
+function codeOf(day: AttendanceDay, records: Records): string | null | undefined {
   if (day.leaveRecId) return day.attType
-  return day.attRecId ? codes.get(day.attRecId) : day.projectedAttType
+  return day.attRecId ? getObjectValue(records.get(day.attRecId)?.attendanceType) : day.projectedAttType
 }
 
 /** Nobody may lose a day because a shift was entered without its times. */

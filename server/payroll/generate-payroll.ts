@@ -118,15 +118,18 @@ const titleOf = ({ payees }: PayeeGroup, id: number) => (payees.has(id) ? nameOf
 async function storeBlock(
   firm: Firm,
   month: PayMonth,
-  { payees, duties }: PayeeGroup,
+  group: PayeeGroup,
   ids: number[],
   results: Map<number, Result>,
 ): Promise<Map<number, Stored>> {
   const stored = new Map<number, Stored>()
+  const { payees, duties, unpaid } = group
   const payslips = await readPayslips(firm, month, ids)
   for (const id of ids) {
     const result = results.get(id)!
     stored.set(id, Array.isArray(result) ? await storePayslips(firm, payees.get(id)!, result, payslips.get(id)) : result)
+    const err = unpaid.get(id)
+    if (err) stored.get(id)!.outcomes.push({ title: titleOf(group, id), status: payees.get(id)?.duty ? 'Paid in part' : 'Not made', err })
   }
   await storeSheets(
     firm,

@@ -1,9 +1,10 @@
 /** Pay: the month of a contract, what people earned in it, and their payslips. */
 export { keepAttendanceSheets } from './attendance-sheets'
-export { dutiesUnder, peopleUnder } from './contract-duties'
+export { type ContractDuties, contractsWithPeople, dutiesUnder, peopleUnder } from './contract-duties'
 export { approvedIn, type DeployedContract, type Deployment, type DeploymentQuery, readDeployment, runningIn } from './deployment'
 export { type AllocationDuty, type Duty, type DutyDay, dutiesOf } from './duty'
 export { generatePayroll } from './generate-payroll'
+export { type LostDays, whyLost, writtenDays } from './lost-days'
 export { roundMoney, sumOf } from './money'
 export { daysOf, monthTitle, type PayMonth, payMonth } from './pay-month'
 export { payrollQuestion } from './question'

@@ -1,13 +1,16 @@
 /** Who is paid for a month, and what the records say about his pay. */
 import type { RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type Firm, rule } from 'server/txns/firm'
 import { allocatedIn, readDeployment, readStaff } from './deployment'
 import { type Duty, dutiesOf } from './duty'
 import { isBonusMonth } from './history'
+import { employeeOf, findLeftOut, type LeftOut } from './left-out'
+import { sumOf } from './money'
 import { nameOf } from './names'
 import { daysOf, monthNumber, type PayMonth } from './pay-month'
-import type { Payee } from './payslip-parts'
+import { type Payee, totalOf } from './payslip-parts'
 import type { Choice } from './question'
 
 /** Everybody with duty in the month, staff, whom something else is due, and who has a payslip already. */
@@ -46,13 +49,11 @@ function dueIn(month: PayMonth): string {
   return `${begins} <= ${now} and ${begins} + noOfInstallments > ${now}`
 }
 
-export interface PayeeGroup {
+export interface PayeeGroup extends LeftOut {
   duties: Duty[]
   payees: Map<number, Payee>
   /** The names of those who have duty, but no record any more. */
   deleted: Map<number, string>
-  /** Of whom a part of the month would be forgotten, and why. */
-  faults: Map<number, string>
 }
 
 /** Reads some people at once: one query a folder. */
@@ -62,10 +63,11 @@ export async function readPayees(firm: Firm, month: PayMonth, ids: number[]): Pr
   const employees = new Map((await firm.find('employees', rule`id containedIn ${ids}`)).map((employee) => [employee.id, employee]))
   const deployment = await readDeployment(firm, { ...month, employeeIds: ids })
   const allocated = dutiesOf(deployment)
-  const withDuty = new Set(allocated.map(({ employee }) => employee.id))
-  const staff = [...employees.values()].filter(
-    ({ id, attributes }) => !withDuty.has(id) && attributes.customFields.employeeType?.id === 'regular',
+  const posted = new Set([...deployment.contracts.flatMap(({ alcRows }) => alcRows), ...deployment.lostRows].map(employeeOf))
+  const regular = [...employees.values()].filter(
+    (employee) => !posted.has(employee.id) && valuesOf(employee).employeeType?.id === 'regular',
   )
+  const [guards, staff] = [true, false].map((isMeant) => regular.filter((employee) => isGuard(employee) === isMeant))
   const duties = new Map(
     [...allocated, ...dutiesOf({ ...deployment, contracts: [] }, await readStaff(firm, month, staff))].map((duty) => [
       duty.employee.id,
@@ -76,6 +78,8 @@ export async function readPayees(firm: Firm, month: PayMonth, ids: number[]): Pr
   const structures = byEmployee(await firm.find('salarystructure', people))
   const loans = byEmployee(await firm.find('advance', people))
   const arrears = byEmployee(await readArrears(firm, `${people} and ${dueIn(month)}`))
+  const forMonth = rule`arrearMonth == ${month.month} and arrearYear == ${month.year}`
+  const madeGood = byEmployee(await firm.find('arrears', `${people} and ${forMonth}`))
   const deductions = byEmployee(await firm.find('deductions', inMonth))
   const reimbursements = byEmployee(await firm.find('reimbursements', inMonth))
   const history = byEmployee(await readHistory(firm, month, ids, loans, arrears))
@@ -91,23 +95,21 @@ export async function readPayees(firm: Firm, month: PayMonth, ids: number[]): Pr
           structures: structures.get(id) ?? [],
           loans: loans.get(id) ?? [],
           arrears: arrears.get(id) ?? [],
+          madeGood: sumOf(madeGood.get(id) ?? [], (arrear) => totalOf(valuesOf(arrear))),
           deductions: deductions.get(id) ?? [],
           reimbursements: reimbursements.get(id) ?? [],
           history: history.get(id) ?? [],
         },
       ]),
     ),
-    faults: new Map(
-      deployment.lostRows.map(({ id, attributes }) => [
-        attributes.customFields.employeeId?.[0]?.id ?? 0,
-        `Allocation ${id} belongs to a contract that was deleted.`,
-      ]),
-    ),
+    ...(await findLeftOut(firm, deployment, { employees, duties: allocated, guards })),
     deleted: new Map(
       allocated.filter(({ employee }) => !employees.has(employee.id)).map(({ employee }) => [employee.id, nameOf(employee)]),
     ),
   }
 }
+
+const isGuard = (employee: RecordOf<'employees'>) => valuesOf(employee).groups?.includes('guards') ?? false
 
 /** With their contracts as deep as others are read: the district of a site decides about its insurance. */
 async function readArrears(firm: Firm, meant: string): Promise<RecordOf<'arrears'>[]> {

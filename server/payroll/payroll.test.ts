@@ -4,7 +4,7 @@ import { openTestServer, type TestServer } from 'server/http/testing'
 import { joinAs } from 'server/records/testing'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { keepAttendanceSheets } from '.'
-import { day, make, openWorks, type Works } from './testing'
+import { day, make, openWorks, period, type Works } from './testing'
 
 describe.each(testEngines)('payroll on %s', (engine) => {
   let test: TestServer
@@ -126,7 +126,7 @@ describe.each(testEngines)('payroll on %s', (engine) => {
   })
 
   it('pays regular staff without a contract, and who is only due a bonus', async () => {
-    const [clerk, former] = [await works.hire('Clerk', { employeeType: 'regular' }), await works.hire('Former')]
+    const [clerk, former] = [await works.hire('Clerk', { employeeType: 'regular', groups: ['team'] }), await works.hire('Former')]
     await salary(clerk, { basicSalary: 10000 })
     await works.boss.apply('reimbursements', 'create', null, {
       employeeId: [former],
@@ -337,6 +337,72 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     await works.boss.apply('allocation', 'delete', allocation)
     await keep()
     expect(await sheets()).toEqual([])
+  })
+
+  it('knows nobody who has attended in a month to come', async () => {
+    const guard = await works.hire('Planned')
+    await works.allocate(guard, '2026-01-01', null)
+    const next = new Date(Date.now() + 35 * 24 * 60 * 60 * 1000)
+    const [month, year] = [String(next.getMonth() + 1).padStart(2, '0'), String(next.getFullYear())]
+    const pay = { employeeId: [guard] }
+    expect(await works.pay(month, year, pay)).toEqual([{ title: 'Planned', status: 'Created' }])
+    expect((await works.payslip(guard, month, { year })).ncpDays).toBe(0)
+    const [sheet] = await works.boss.list('attendancesheets', { attributes: { customFields: { ...pay, month, year } } })
+    const { attendanceDays, attendanceData } = sheet.attributes.customFields
+    expect([attendanceDays, new Set(Object.values<any>(attendanceData).map(({ attType }) => attType))]).toEqual([0, new Set([''])])
+  })
+
+  it('says when an approved payslip is too old, until an arrear has made it good', async () => {
+    const { boss } = works
+    const guard = await works.hire('Too Old')
+    await salary(guard, { basicSalary: 13500 })
+    await works.allocate(guard, '2026-05-01', '2026-05-31')
+    await works.attend(guard, '2026-05-12', { attendanceType: 'A' })
+    const run = () => works.pay('05', '2026', { employeeId: [guard] })
+    await run()
+    const [{ id }] = await boss.list('payslips', { attributes: { customFields: { employeeId: [guard], month: '05' } } })
+    await boss.apply('payslips', 'approve', id)
+    const unchanged = { title: 'Too Old', status: 'Approved, unchanged' }
+    expect(await run()).toEqual([unchanged])
+    await works.attend(guard, '2026-05-12', { attendanceType: 'P' })
+    const advice = 'Delete it and run again, or pay an arrear.'
+    expect(await run()).toEqual([{ ...unchanged, err: `Approved with 600.00 less than is due now. ${advice}` }])
+    const arrear = {
+      arrearMonth: '05',
+      arrearYear: '2026',
+      month: '06',
+      year: '2026',
+      noOfInstallments: 1,
+      conveyance: 599.5,
+    }
+    await boss.apply('arrears', 'create', null, { employeeId: [guard], locationCode: 'Dock 4', designation: [works.guard], ...arrear })
+    expect(await run()).toEqual([unchanged])
+    for (const date of ['13', '14']) await works.attend(guard, `2026-05-${date}`, { attendanceType: 'A' })
+    expect((await run())[0].err).toBe(`Approved with 600.00 more than is due now. Delete it and run again.`)
+  })
+
+  it('pays nobody for a month without duty but the office, and says so', async () => {
+    const [idle, present, left, clerk] = [
+      await works.hire('Idle', { employeeType: 'regular' }),
+      await works.hire('Present', { employeeType: 'regular' }),
+      await works.hire('Left', { employeeType: 'regular', dateOfLeaving: day('2026-06-30') }),
+      await works.hire('Posted Clerk', { employeeType: 'regular', groups: ['team'] }),
+    ]
+    const [unnamed, lapsed] = [
+      await works.contract({ contractPeriod: null }),
+      await works.contract({ contractPeriod: period('2026-09-01', null) }),
+    ]
+    await works.attend(present, '2026-08-12')
+    await works.allocate(clerk, '2026-08-01', '2026-08-31', { contractId: [unnamed] })
+    const early = await works.hire('Too Early')
+    await works.allocate(early, '2026-08-10', '2026-08-12', { contractId: [lapsed] })
+    await works.allocate(left, '2026-06-01', null, { contractId: [lapsed] })
+    expect(await works.pay('08', '2026', { employeeId: [idle, present, left, clerk, early] })).toEqual([
+      { title: 'Idle', status: 'Not made', err: 'Idle has no duty in August 2026.' },
+      { title: 'Present', status: 'Not made', err: 'Present has attendance, but no allocation in August 2026.' },
+      { title: 'Posted Clerk', status: 'Not made', err: `Contract ${unnamed} has no period, and he is allocated.` },
+      { title: 'Too Early', status: 'Not made', err: `Contract ${lapsed} begins on 01-09-2026, and he is allocated before.` },
+    ])
   })
 
   it('lists the wages of a month as a spreadsheet, a block for each customer', async () => {

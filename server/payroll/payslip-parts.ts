@@ -14,6 +14,8 @@ export interface Payee {
   structures: RecordOf<'salarystructure'>[]
   loans: RecordOf<'advance'>[]
   arrears: RecordOf<'arrears'>[]
+  /** The arrears that were entered for this month, to be paid in others. */
+  madeGood: number
   deductions: RecordOf<'deductions'>[]
   reimbursements: RecordOf<'reimbursements'>[]
   /** His earlier payslips, as far as loans, arrears or a bonus need them. */

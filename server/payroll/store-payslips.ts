@@ -1,13 +1,15 @@
 /** Brings the payslips of some people to what was computed for them. What people have approved or corrected stays. */
-import type { RecordOf } from 'core/brxl/records'
+import type { RecordOf, ValuesOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { Outcome } from 'server/runs'
 import { type Firm, firmOf, rule } from 'server/txns/firm'
 import type { TxnRun } from 'server/txns/txn-run'
 import { fingerprint } from './fingerprint'
+import { roundMoney } from './money'
 import { nameOf } from './names'
 import { monthTitle, type PayMonth } from './pay-month'
-import type { Draft, Payee } from './payslip-parts'
+import { type Draft, type Payee, totalOf } from './payslip-parts'
 
 export interface Stored {
   outcomes: Outcome[]
@@ -24,7 +26,7 @@ export async function readPayslips(firm: Firm, { month, year }: PayMonth, employ
 
 export async function storePayslips(
   firm: Firm,
-  { employee }: Payee,
+  { employee, madeGood }: Payee,
   drafts: Draft[],
   present: RecordOf<'payslips'>[] = [],
 ): Promise<Stored> {
@@ -37,12 +39,14 @@ export async function storePayslips(
     left.delete(key)
     const kept = known && reasonToKeep(known)
     const status = kept ?? withNotes(known ? 'Updated' : 'Created', draft.notes)
-    stored.outcomes.push({ title, status })
+    const due = totalOf(draft.values as ValuesOf<'payslips'>)
+    stored.outcomes.push({ title, status, ...(kept && outdated(known!, due, draft.arrearOf ? 0 : madeGood)) })
     if (!kept) stored.records.push(...(await storeDraft(firm, employee, draft, known)))
   }
   for (const payslip of left.values()) {
     const kept = reasonToKeep(payslip)
-    stored.outcomes.push({ title: payslip.name || nameOf(employee), status: kept ?? 'Nothing to pay, deleted' })
+    const title = payslip.name || nameOf(employee)
+    stored.outcomes.push({ title, status: kept ?? 'Nothing to pay, deleted', ...(kept && outdated(payslip, 0, 0)) })
     if (!kept) await firm.remove('payslips', [payslip])
   }
   return stored
@@ -58,6 +62,17 @@ function keyOf({ attributes }: RecordOf<'payslips'>): string {
 function reasonToKeep({ attributes }: RecordOf<'payslips'>): string | undefined {
   if (attributes.customFields.payslipStatus?.id === 'approved') return 'Approved, unchanged'
   return attributes.computed ? undefined : 'Corrected by hand, unchanged'
+}
+
+/** Attendance, leave or salary may have changed since somebody approved it. Less than a rupee is nobody's concern. */
+function outdated(payslip: RecordOf<'payslips'>, due: number, madeGood: number): Pick<Outcome, 'err'> {
+  const { payslipStatus, totalEarnings = 0 } = valuesOf(payslip)
+  const lacking = roundMoney(due - totalEarnings)
+  const [less, more] = [roundMoney(lacking - madeGood), -lacking]
+  if (payslipStatus?.id !== 'approved' || (less < 1 && more < 1)) return {}
+  return less >= 1
+    ? { err: `Approved with ${less.toFixed(2)} less than is due now. Delete it and run again, or pay an arrear.` }
+    : { err: `Approved with ${more.toFixed(2)} more than is due now. Delete it and run again.` }
 }
 
 const withNotes = (status: string, notes: string[]) => (notes.length ? `${status}. Not deducted: ${notes.join(', ')}` : status)

@@ -1,11 +1,15 @@
 /** The statutory register of wages: what everybody was paid in a month, one establishment after the other. */
-import type { RecordOf } from 'core/brxl/records'
+import type { RecordOf, ValuesOf } from 'core/brxl/records'
 import { createTabularReportHelper, type RegisterCell, type TabularColumn } from 'core/utils/vyx-tabular-report-helper'
+import { grouped } from 'core/utils/vyx-utility/grouped'
+import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { Cell, CellValue, Sheet } from 'server/documents'
 import { Refusal } from 'server/refusal'
 import { type Firm, rule } from 'server/txns/firm'
+import { roundMoney, sumOf } from './money'
 import { monthTitle } from './pay-month'
 import type { PayrollQuestion } from './question'
+import { type WageLine, wageLines } from './wage-lines'
 
 const lines = 'contractSalaryItems'
 const values = ['attributes', 'preview', 'attributes', 'customFields']
@@ -34,11 +38,15 @@ const columns = [
   ofLine('Shoe', 'shoe'),
   ofLine('Bonus', 'bonus'),
   ofLine('Overtime', 'overtime'),
+  ofLine('Other Income', 'otherIncome'),
   ofLine('Total Earnings', 'totalEarnings'),
   ofLine('PF', 'pf'),
   ofLine('ESI', 'esi'),
   ofLine('Professional Tax', 'professionalTax'),
   ofLine('LWF', 'lwfDeduction'),
+  ofLine('Loan', 'advance'),
+  ofLine('Other Deductions', 'otherDeductions'),
+  ofLine('Income Tax', 'incomeTax'),
   ofLine('Total Deductions', 'totalDeductions'),
   ofLine('Net Pay', 'netSalary'),
   ofLine('Signature', 'signature', 'text'),
@@ -52,22 +60,51 @@ export async function wageRegister(firm: Firm, { month, choice: { employeeIds, c
     attributes: { customFields: { ...month, [lines]: contractIds ? { contractId: contractIds } : {} } },
   }
   const env = { timezone: firm.timezone, businessRow: { ...addressOf(firm.businessRow), name: firm.businessRow.name } }
-  const rows = createTabularReportHelper(firm.timezone).getGlobalSalReg(payslips.map(reportRow), columns, filters, env)
+  const arrears = grouped(await readArrears(firm, payslips), arrearKey)
+  const reportRows = payslips.map((payslip) =>
+    reportRow(payslip, wageLines(valuesOf(payslip), arrears.get(arrearKey(payslip)) ?? []), firm),
+  )
+  const rows = createTabularReportHelper(firm.timezone).getGlobalSalReg(reportRows, columns, filters, env)
   if (!rows.length) throw new Refusal(422, `There are no payslips for ${monthTitle(month)}.`)
   return {
     name: monthTitle(month),
     columns: [{ width: 8 }, ...columns.map(({ type }) => ({ width: type === 'text' ? 22 : 12 }))],
-    rows: rows.map((row) => row.flatMap(cellsOf)),
+    rows: [...rows, totalOf(rows)].map((row) => row.flatMap(cellsOf)),
   }
 }
 
-/** As reports get it, with the customers' addresses where the register looks for them. */
-function reportRow({ attributes: { customFields } }: RecordOf<'payslips'>) {
-  const items = customFields[lines]?.map((item) => ({
-    ...item,
-    customerId: item.customerId?.map((customer) => ({ ...addressOf(customer, item.locationCode), id: customer.id, name: customer.name })),
-  }))
-  return { attributes: { preview: { attributes: { customFields: { ...customFields, [lines]: items } } } } }
+/** Of the lines that people sign. They begin with their number. */
+function totalOf(rows: RegisterCell[][]): RegisterCell[] {
+  const signed = rows.filter(([number]) => typeof number.value === 'number')
+  const sums = columns.map(({ type }, index): RegisterCell => {
+    const value = type === 'number' ? roundMoney(sumOf(signed, (row) => Number(row[index + 1].value) || 0)) : null
+    return { value, align: 'right', isBold: true }
+  })
+  return [{ value: 'TOTAL', align: 'left', isBold: true }, ...sums]
+}
+
+/** What the arrear payslips make good. */
+async function readArrears(firm: Firm, payslips: RecordOf<'payslips'>[]): Promise<RecordOf<'arrears'>[]> {
+  const people = payslips
+    .filter((payslip) => valuesOf(payslip).payslipType?.id === 'arrear')
+    .map((payslip) => idOf(valuesOf(payslip).employeeId))
+  return people.length ? firm.find('arrears', rule`employeeId containedIn ${people as number[]}`) : []
+}
+
+/** The same for a payslip and for the arrears in it. */
+function arrearKey(record: RecordOf<'payslips'> | RecordOf<'arrears'>): string {
+  const { employeeId, arrearMonth, arrearYear } = valuesOf<ValuesOf<'arrears'>>(record)
+  return JSON.stringify([idOf(employeeId), idOf(arrearMonth), idOf(arrearYear)])
+}
+
+/** As reports get it, with the customers' addresses where the register looks for them. Who works for none works for the firm. */
+function reportRow(payslip: RecordOf<'payslips'>, wages: WageLine[], { businessRow }: Firm) {
+  const items = wages.map((line) => {
+    const customer = firstPicked(line.customerId)
+    const { id, name } = customer ?? { id: 'own', name: businessRow.name }
+    return { ...line, customerId: [{ ...addressOf(customer ?? businessRow, line.locationCode), id, name }] }
+  })
+  return { attributes: { preview: { attributes: { customFields: { ...valuesOf(payslip), [lines]: items } } } } }
 }
 
 /** The given site, else the head office, else the first. */

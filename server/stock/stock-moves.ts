@@ -1,6 +1,6 @@
 import type { RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
-import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { firstPicked, linesOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { StoredRecord } from 'server/records/stored-record'
 import { Refusal } from 'server/refusal'
 import { firmOf, rule } from 'server/txns/firm'
@@ -8,6 +8,11 @@ import type { TxnRun } from 'server/txns/txn-run'
 
 /** The approvals by which goods come in or go out. */
 const directions: Record<string, 1 | -1> = { poReceive: 1, returnApprove: 1, prApprove: -1, issueApprove: -1 }
+
+interface StockLine {
+  productId?: { id: number; name?: string }[]
+  productQty?: number
+}
 
 interface Move {
   productId: number
@@ -34,11 +39,14 @@ export async function moveStock(txn: TxnRun): Promise<StoredRecord[]> {
   return []
 }
 
+/** The way of the goods is the approval's: a quantity below 0 would turn it round. */
 function movesOf(document: StoredRecord, direction: number): Move[] {
-  const lines = (valuesOf(document).items ?? []) as { productId?: { id: number }[]; productQty?: number }[]
-  return lines.flatMap(({ productId: picked, productQty = 0 }) => {
-    const productId = idOf(picked)
-    return productId && productQty && direction ? [{ productId, quantity: direction * productQty, recordId: document.id }] : []
+  if (!direction) return []
+  return linesOf<StockLine>(valuesOf<{ items?: StockLine[] }>(document).items).flatMap(({ productId, productQty = 0 }) => {
+    const product = firstPicked(productId)
+    if (!product) return []
+    if (!(productQty > 0)) throw new Refusal(422, `${product.name}: Enter a quantity above 0.`)
+    return [{ productId: product.id, quantity: direction * productQty, recordId: document.id }]
   })
 }
 

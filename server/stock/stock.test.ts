@@ -50,6 +50,18 @@ describe.each(testEngines)('documents about goods on %s', (engine) => {
     ])
   })
 
+  it('never turn round: nothing is issued, returned or received without a quantity above 0', async () => {
+    const before = await product()
+    for (const quantity of [-5, 0]) {
+      const [{ id }] = await issue(quantity)
+      expect(await boss.apply('inventoryAdjustments', 'issueApprove', id)).toBe('422 Boots: Enter a quantity above 0.')
+    }
+    const [{ id }] = await order(-5)
+    await boss.apply('purchase', 'poApprove', id)
+    expect(await boss.apply('purchase', 'poReceive', id)).toBe('422 Boots: Enter a quantity above 0.')
+    expect(await product()).toEqual(before)
+  })
+
   it('tell what a distributor owes, also after an order changed hands or was deleted', async () => {
     const tree = await test.system.settings.treeOf(test.system.db, boss.businessId)
     await configure(test, boss.businessId, {

@@ -125,7 +125,8 @@ function calendarCode(day: AttendanceDay, holidays: Holidays | null | undefined)
   return code('workday', codeByPolicy(day))
 }
 
-function codeByPolicy({ attendancePolicy }: AttendanceDay): string | null {
+/** The code of a workday about which nothing was recorded. */
+export function codeByPolicy({ attendancePolicy }: AttendanceDay): string | null {
   return defaultAttendanceType[attendancePolicy ?? ''] ?? null
 }
 
@@ -161,11 +162,20 @@ function workedTimes(day: AttendanceDay, sources: SheetSources): Times {
 }
 
 /** Hours beyond those of the contract are overtime, on an overtime shift all of them. */
-function workedHours({ inTime, outTime, shiftType, contractHrs }: AttendanceDay): Hours {
+function workedHours({
+  inTime,
+  outTime,
+  shiftType,
+  contractHrs,
+}: Pick<AttendanceDay, 'inTime' | 'outTime' | 'shiftType' | 'contractHrs'>): Hours {
   const hours = getHrsFromTimeSlot(inTime, outTime)
   const working = shiftType === 'regular' ? Math.min(hours, contractHrs) : 0
   return withDays(working, roundToHundredths(hours - working), contractHrs)
 }
+
+/** The hours of who does what he is allocated for. */
+export const allocatedHours = ({ alcInTime = null, alcOutTime = null, alcShiftType, contractHrs }: AttendanceDay): Hours =>
+  workedHours({ inTime: alcInTime, outTime: alcOutTime, shiftType: alcShiftType, contractHrs })
 
 /** Days are the share of the contract's hours, none where the contract has no hours. */
 function withDays(workingHrs: number, overtimeHrs: number, contractHrs: number): Hours {

@@ -1,0 +1,73 @@
+/** Who would get less than a month's pay in silence, because the records about him do not fit together. */
+import type { RecordOf } from 'core/brxl/records'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { grouped } from 'core/utils/vyx-utility/grouped'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { type Firm, rule } from 'server/txns/firm'
+import { type Deployment, datedIn } from './deployment'
+import type { Duty } from './duty'
+import { lostDaysOf, whyLost, writtenDays } from './lost-days'
+import { nameOf } from './names'
+import { monthTitle } from './pay-month'
+
+/** The reasons, by the ids of the people. */
+export interface LeftOut {
+  /** Who cannot be paid. */
+  faults: Map<number, string>
+  /** What the others are not paid for. */
+  unpaid: Map<number, string>
+}
+
+interface People {
+  employees: Map<number, RecordOf<'employees'>>
+  duties: Duty[]
+  /** Who is paid by the month, but has no allocation in this one. */
+  guards: RecordOf<'employees'>[]
+}
+
+export async function findLeftOut(firm: Firm, deployment: Deployment, { employees, duties, guards }: People): Promise<LeftOut> {
+  const left: LeftOut = {
+    faults: new Map(faultyAllocations(deployment, employees)),
+    unpaid: await withoutPosting(firm, deployment, guards),
+  }
+  const withDuty = new Set(duties.map(({ employee }) => employee.id))
+  for (const [id, lost] of grouped(lostDaysOf(deployment, duties), ({ employeeId }) => employeeId)) {
+    const reasons = lost.map((days) => whyLost(days, 'he is')).join(' ')
+    const days = lost.flatMap((each) => each.days)
+    if (withDuty.has(id)) left.unpaid.set(id, `${reasons} Not paid: ${writtenDays(days, firm.timezone)}.`)
+    else left.faults.set(id, reasons)
+  }
+  return left
+}
+
+export const employeeOf = (row: RecordOf<'allocation'>) => idOf(valuesOf(row).employeeId) ?? 0
+
+/** Allocations of which nobody can tell what they are worth. */
+function faultyAllocations(deployment: Deployment, employees: People['employees']): [number, string][] {
+  const faultOf = (row: RecordOf<'allocation'>) => {
+    const { locationCode, designation } = valuesOf(row)
+    if (deployment.lostRows.includes(row)) return 'belongs to a contract that was deleted'
+    return locationCode ? !idOf(designation) && 'has no designation' : 'has no location'
+  }
+  const rows = [...deployment.lostRows, ...deployment.contracts.flatMap(({ alcRows }) => alcRows)]
+  return rows.flatMap((row) => {
+    const fault = faultOf(row)
+    return fault && isEmployedIn(deployment, employees.get(employeeOf(row))) ? [[employeeOf(row), `Allocation ${row.id} ${fault}.`]] : []
+  })
+}
+
+function isEmployedIn({ month, year, timezone }: Deployment, employee: RecordOf<'employees'> | undefined): boolean {
+  const { dateOfJoining, dateOfLeaving } = valuesOf(employee)
+  const [first, last] = [vyxUtility.getFirstDateOfMonth, vyxUtility.getLastDateOfMonth].map((dateOf) => dateOf(month, year, timezone))
+  return (!dateOfJoining || new Date(dateOfJoining) <= last) && (!dateOfLeaving || new Date(dateOfLeaving) >= first)
+}
+
+/** Guards are paid for duty only. */
+async function withoutPosting(firm: Firm, deployment: Deployment, guards: RecordOf<'employees'>[]): Promise<LeftOut['unpaid']> {
+  const employed = guards.filter((guard) => isEmployedIn(deployment, guard))
+  if (!employed.length) return new Map()
+  const people = rule`employeeId containedIn ${employed.map(({ id }) => id)}`
+  const present = new Set(await firm.findIds('attendance', `${people} and ${datedIn(deployment)}`, 'employeeId'))
+  const lack = (id: number) => (present.has(id) ? 'attendance, but no allocation' : 'no duty')
+  return new Map(employed.map((guard) => [guard.id, `${nameOf(guard)} has ${lack(guard.id)} in ${monthTitle(deployment)}.`]))
+}
