@@ -1,4 +1,5 @@
-// Which room may import from which, and what lies above what. Prints each import that breaks the tables, and each cycle.
+// Which room may import from which, and what lies above what. Prints each import that breaks the tables, each cycle, and each
+// folder that is named where all folders are treated alike.
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { dirname, join, relative, resolve } from 'node:path'
 import ts from 'typescript'
@@ -38,6 +39,7 @@ const floors = {
     'notifications',
     'provisioning',
     'txns',
+    'folders',
   ],
   app: ['data', 'shell', 'lists', 'forms', 'folders'],
 }
@@ -66,13 +68,22 @@ const lookingUp = [
   },
 ]
 
+/** What works on the records of any folder. What a single one needs stands in `server/folders`. */
+const general = ['server/records', 'server/txns']
+/** Here the steps of folders are entered by name. */
+const namesFolders = ['server/txns/functions.ts']
+/** Where the delivered folders stand by their ids, and the id that is also a type of field. */
+const delivered = 'core/brxl/records/folder-fields.ts'
+const alsoFieldType = 'media'
+
 const inside = (path, place) => path === place || path.startsWith(`${place}/`) || path.startsWith(`${place}.`)
 const files = ['core', 'expressions', 'app', 'server'].flatMap(sourceFiles)
 const imports = new Map(files.map((file) => [file, importsOf(file)]))
-const faults = [...files.flatMap(forbidden), ...files.flatMap(upwards), ...cycles()]
+const folderIds = deliveredFolders()
+const faults = [...files.flatMap(forbidden), ...files.flatMap(upwards), ...files.flatMap(namedFolders), ...cycles()]
 
 for (const fault of faults) console.error(fault)
-console.log(faults.length ? `${faults.length} imports are not allowed` : `${files.length} files keep to their rooms`)
+console.log(faults.length ? `${faults.length} faults` : `${files.length} files keep to their rooms`)
 process.exit(faults.length ? 1 : 0)
 
 function sourceFiles(folder) {
@@ -84,8 +95,7 @@ function sourceFiles(folder) {
 }
 
 function importsOf(file) {
-  const text = readFileSync(join(root, file), 'utf8')
-  const source = ts.createSourceFile(file, file.endsWith('.vue') ? scriptOf(text) : text, ts.ScriptTarget.Latest, true)
+  const source = parsed(file)
   const found = []
   const add = (node, literal, typeOnly) => {
     if (!literal || !ts.isStringLiteralLike(literal)) return
@@ -101,6 +111,11 @@ function importsOf(file) {
   }
   visit(source)
   return found.filter((entry) => entry.target)
+}
+
+function parsed(file) {
+  const text = readFileSync(join(root, file), 'utf8')
+  return ts.createSourceFile(file, file.endsWith('.vue') ? scriptOf(text) : text, ts.ScriptTarget.Latest, true)
 }
 
 /** The script blocks of a component; everything else becomes blank lines, so that line numbers stay. */
@@ -163,6 +178,27 @@ function upwards(file) {
       return theirs > own || (theirs === own && own === floors[house].length && !isDoor(target))
     })
     .map(({ line, name }) => `${file}:${line} looks upwards, or into another room: ${name}`)
+}
+
+/** Folders that a general file names: as a text of its own, or in quotes inside of one, such as SQL. */
+function namedFolders(file) {
+  if (!general.some((room) => inside(file, room)) || namesFolders.includes(file)) return []
+  const source = parsed(file)
+  const found = []
+  const visit = (node) => {
+    const text = ts.isLiteralExpression(node) || ts.isTemplateMiddleOrTemplateTail(node) || ts.isTemplateHead(node) ? node.text : ''
+    const name = folderIds.find((id) => text === id || text.includes(`'${id}'`) || text.includes(`"${id}"`))
+    const line = source.getLineAndCharacterOfPosition(node.getStart()).line + 1
+    if (name) found.push(`${file}:${line} names the folder "${name}", whose own work stands in server/folders`)
+    ts.forEachChild(node, visit)
+  }
+  visit(source)
+  return found
+}
+
+function deliveredFolders() {
+  const [{ type }] = parsed(delivered).statements.filter(({ name }) => name?.text === 'FolderFields')
+  return type.members.map(({ name }) => name.text).filter((id) => id !== alsoFieldType)
 }
 
 /** The house and the room in it: "server" and "records" of "server/records/list.ts", "refusal" of "server/refusal.ts". */

@@ -3,6 +3,7 @@ import { createProgress, type Progress } from './accounts/progress'
 import type { Config } from './config'
 import type { Db } from './db'
 import { createFiles, type Files } from './files'
+import { workOf } from './folders'
 import { createOutbox, type Outbox } from './outbox'
 import { createRuns, type Runs } from './runs'
 import { createSettings, type Settings } from './settings'
@@ -18,6 +19,8 @@ export interface System {
   outbox: Outbox
   progress: Progress
   runs: Runs
+  /** What a folder does of its own. */
+  workOf: typeof workOf
   /** Works with the records of a firm, where nobody has posted a transaction. */
   inFirm<Result>(businessId: number, work: (firm: Firm) => Promise<Result>, author: Author): Promise<Result>
 }
@@ -32,6 +35,7 @@ export function createSystem(config: Config, db: Db): System {
     outbox: createOutbox(config),
     progress: createProgress(db),
     runs: createRuns(db),
+    workOf,
     inFirm: (businessId, work, author) => inFirm(system, businessId, work, author),
   }
   return system

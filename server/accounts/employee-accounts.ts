@@ -3,6 +3,9 @@ import { india, plainNumber } from 'server/outbox/countries'
 import { Refusal } from 'server/refusal'
 import { endSessionsOf } from './sessions'
 
+/** The folder in which everybody who signs in has his record. Whoever creates a record is one of them. */
+export const peopleFolder = 'employees'
+
 interface EmployeeRecord {
   id: number
   name: string | null
@@ -17,7 +20,7 @@ interface EmployeeRecord {
  * Brings the accounts of employees in step with their records, which were just stored, changed or marked as deleted.
  * A password, already hashed, moves from the record to the account. `except` is the session that makes the change.
  *
- * Refuses a login name that is taken, and the loss of the last administrator. Answers whether it changed records itself.
+ * Refuses a login name that is taken. Answers whether it changed records itself.
  */
 export async function followEmployees(db: Db, businessId: number, employeeIds: number[], except?: string): Promise<boolean> {
   const records = await db.rows<EmployeeRecord>(
@@ -33,7 +36,6 @@ export async function followEmployees(db: Db, businessId: number, employeeIds: n
   const signedOut = records.filter(({ password, deleted }) => password || deleted).map(({ id }) => id)
   if (signedOut.length) await endSessionsOf(db, signedOut, except)
   const contacts = await followNumbers(db, businessId, employeeIds)
-  await keepAdministrator(db, businessId)
   return withPassword.length + contacts > 0
 }
 

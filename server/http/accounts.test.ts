@@ -1,5 +1,5 @@
 import { disableAccounts, enableAccounts } from 'server/accounts/account-changes'
-import { followEmployees } from 'server/accounts/employee-accounts'
+import { followEmployees, keepAdministrator } from 'server/accounts/employee-accounts'
 import { hashPassword } from 'server/accounts/passwords'
 import { testEngines } from 'server/db/testing'
 import { createSystem } from 'server/system'
@@ -229,6 +229,7 @@ describe.each(testEngines)('accounts on %s', (engine) => {
       db.transaction(async (t) => {
         await t.rows(`update applications.docs set ${set} where id = $1`, [id])
         await followEmployees(t, businessId, [id])
+        await keepAdministrator(t, businessId)
       })
     const lastAdmin = 'at least one administrator'
     await expect(change(employeeId, 'deleted_at = now()')).rejects.toThrow(lastAdmin)

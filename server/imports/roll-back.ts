@@ -10,9 +10,9 @@ import { foldersOf } from 'server/settings/tree'
 import { firmOf } from 'server/txns/firm'
 import type { TxnRun } from 'server/txns/txn-run'
 
-export async function rollBackUploads(txn: TxnRun): Promise<StoredRecord[]> {
+export async function rollBackUploads(txn: TxnRun<'uploadData'>): Promise<StoredRecord[]> {
   const changed: StoredRecord[] = []
-  for (const upload of txn.records as unknown as RecordOf<'uploadData'>[]) changed.push(...(await rollBack(txn, upload)))
+  for (const upload of txn.records) changed.push(...(await rollBack(txn, upload)))
   return changed
 }
 
@@ -39,7 +39,7 @@ async function rollBack(txn: TxnRun, upload: RecordOf<'uploadData'>): Promise<St
     rollEmployeeId: [txn.session.userId],
     rollBackStatus: `${free.length} deleted, ${made.length - free.length} kept.`,
   }
-  return (await firm.edit('uploadData', [upload], values)) as unknown as StoredRecord[]
+  return firm.edit('uploadData', [upload], values)
 }
 
 const tableOf = ({ system, folder }: TxnRun, folderId: string) => folderPlan(system.doctypes, folder.args, folderId)!.table.name

@@ -23,8 +23,7 @@ export function createAnswers(doctypes: VyxDoctypes, { args }: Folder, records: 
     const origin = records.originOf(record)
     if (!origin) return record
     const answer = keepAllowed(record, origin, allowedFields(record, origin, mayView, true))
-    // The screens of devices read their values here.
-    return origin.folder.kind === 'devices' ? withPreview(answer) : withFiles(answer, origin)
+    return origin.folder.table.previewed ? withPreview(answer) : withFiles(answer, origin)
   }
 
   /** Whoever lists the folder sees its rows; a picked record shows no more than that. */

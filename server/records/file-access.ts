@@ -1,4 +1,5 @@
 /** Who may open an uploaded file: whoever uploaded it, and whoever gets it with a record that he reads. */
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { Session } from 'server/accounts/sessions'
 import { fileColumns, type StoredFile } from 'server/files'
 import { Refusal } from 'server/refusal'
@@ -46,5 +47,5 @@ async function isShownIn(system: System, session: Session, { businessId, folder:
   const { inList } = shownFields(system.doctypes, folder.args, folder)
   const listed = inList === 'all' ? fields : fields.filter(({ field }) => inList.has(fieldId(field)))
   const rows = await visibleRows(system, session, folder, folder.table.named ? records : records.map(Number))
-  return rows.some(({ row, mayView }) => isMedia(folder) || filesIn(mayView ? fields : listed, row.attributes.customFields).includes(id))
+  return rows.some(({ row, mayView }) => isMedia(folder) || filesIn(mayView ? fields : listed, valuesOf(row)).includes(id))
 }

@@ -1,7 +1,7 @@
 /** Where records name uploaded files: in fields for files, in lines of lists, and as records that were picked from Media. */
 import { keptPerSettings } from 'core/brxl/components/settings'
 import type { DoctypeArgs, FieldDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
-import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { linesOf } from 'core/utils/vyx-utility/record-values'
 import type { Db } from 'server/db'
 import { type FolderPlan, fieldId, folderPlan, isCustom } from './folder-plan'
 import type { RecordRow } from './tables'
@@ -35,11 +35,9 @@ export function fileFields(doctypes: VyxDoctypes, args: DoctypeArgs, folder: Fol
 export function filesIn(fields: FileField[], values: Values = {}): number[] {
   return fields.flatMap(({ field, columns }) => {
     const value = values[fieldId(field)]
-    return columns ? linesIn(value).flatMap((line) => columns.flatMap((column) => idsIn(line[fieldId(column)]))) : idsIn(value)
+    return columns ? linesOf(value).flatMap((line) => columns.flatMap((column) => idsIn(line[fieldId(column)]))) : idsIn(value)
   })
 }
-
-const linesIn = (value: unknown): Values[] => (Array.isArray(value) ? value.filter(isPlainObject) : [])
 
 const idsIn = (value: unknown): number[] => [value].flat().filter((id): id is number => Number.isSafeInteger(id))
 
@@ -102,7 +100,7 @@ export function filePreview(fields: FileField[], values: Values, files: Readonly
     const uploaded = columns.filter(isUploaded)
     if (isEmpty(value) || !(isUploaded(field) || uploaded.length)) return []
     if (isUploaded(field)) return [[fieldId(field), filesAt(value)]]
-    return [[fieldId(field), linesIn(value).map((line) => Object.fromEntries(uploaded.map(({ id = '' }) => [id, filesAt(line[id])])))]]
+    return [[fieldId(field), linesOf(value).map((line) => Object.fromEntries(uploaded.map(({ id = '' }) => [id, filesAt(line[id])])))]]
   })
   return previews.length ? { attributes: { customFields: Object.fromEntries(previews) } } : undefined
 }

@@ -3,7 +3,9 @@ import type { FieldDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { fieldPath } from 'core/utils/vyx-utility/records'
+import type { FolderWork } from 'server/folders/folder-work'
 import { Refusal } from 'server/refusal'
+import type { System } from 'server/system'
 import { startOfDay, toInstant } from './dates'
 import type { Folder } from './folder'
 import { fieldId, folderPlan, isCustom } from './folder-plan'
@@ -20,6 +22,7 @@ type Param = Place['param']
 /** What the conditions of a list are made with. */
 interface ListContext {
   doctypes: VyxDoctypes
+  views: NonNullable<FolderWork['views']>
   folder: Folder
   param: Param
   /** Whether the caller may view a row, as SQL. */
@@ -29,8 +32,10 @@ interface ListContext {
   isHidden: ReturnType<typeof hiddenFields>
 }
 
-export function listContext(doctypes: VyxDoctypes, folder: Folder, param: Param, mayView: () => string): ListContext {
-  return { doctypes, folder, param, mayView, fields: filterFields(doctypes, folder), isHidden: hiddenFields(doctypes, folder.args) }
+export function listContext({ doctypes, workOf }: System, folder: Folder, param: Param, mayView: () => string): ListContext {
+  const { views = {} } = workOf(folder)
+  const isHidden = hiddenFields(doctypes, folder.args)
+  return { doctypes, views, folder, param, mayView, fields: filterFields(doctypes, folder), isHidden }
 }
 
 export function filterConditions(context: ListContext, filters: Filters): string[] {
@@ -112,17 +117,8 @@ const specialFilters: Record<string, (context: ListContext, value: unknown) => s
   },
   createdBy: ({ param }, value) => `created_by = any(${param(idsIn(value))}::bigint[])`,
   brixel: conditionOf,
-  title: ({ folder, param }, value) => {
-    const today = startOfDay(new Date(), folder.values.timezone)
-    // Everywhere else it is no more than the name of a saved view.
-    const isAllocated = folder.id === 'employees' ? { 'Allocated Guards': true, 'Free Guards': false }[String(value)] : undefined
-    if (isAllocated === undefined) return undefined
-    return `${isAllocated ? '' : 'not '}exists (
-      select 1 from applications.docs as allocation, jsonb_array_elements(allocation.attributes #> '{customFields,allocationPeriod}') as run
-      where allocation.owner_business_id = ${param(folder.ownerBusinessId)} and allocation.type = 'allocation' and allocation.deleted_at is null
-        and allocation.attributes @> jsonb_build_object('customFields', jsonb_build_object('employeeId', jsonb_build_array(docs.id)))
-        and (run ->> 'min') collate "C" <= ${param(today)} and coalesce((run ->> 'max') collate "C" >= ${param(today)}, true))`
-  },
+  // Everywhere else it is no more than the name of a saved view.
+  title: ({ views, folder, param }, value) => (Object.hasOwn(views, String(value)) ? views[String(value)](folder, param) : undefined),
 }
 
 function conditionOf({ doctypes, folder, mayView, isHidden }: ListContext, text: unknown): string | undefined {

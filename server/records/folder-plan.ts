@@ -23,7 +23,6 @@ export interface FolderPlan {
 
 const kept = keptPerSettings<FolderPlan | null>()
 const columns = ['id', 'type', 'name', 'txnDate', 'createdBy', 'ownerBusinessId']
-const kindsWithType = ['addressbook', 'devices', 'media']
 const ownPaths = /^(?!attributes\.)/
 
 /** Nothing for an unknown folder, and for doctypes that hold no records. */
@@ -48,14 +47,13 @@ function makePlan(doctypes: VyxDoctypes, args: DoctypeArgs, id: string): FolderP
     fields,
     converted: custom.filter((field) => fieldTypeOf(field).send),
     secret: custom.filter(({ type }) => type === 'password').map(fieldId),
-    ownValues: kind === 'tracking' ? [] : ownValuesOf(kind, fields),
+    ownValues: kind === 'tracking' ? [] : ownValuesOf(table, fields),
   }
 }
 
-function ownValuesOf(kind: string, fields: FieldDef[]): string[] {
+function ownValuesOf({ ownValues = [] }: RecordTable, fields: FieldDef[]): string[] {
   const own = fields.filter(({ path, id = '' }) => ownPaths.test(path || id)).map(fieldId)
-  const more = { groups: ['systemGroup'], addressbook: ['userId', 'contactPerson'], media: ['type'] }[kind] ?? []
-  return [...own, ...more].filter((id) => !columns.includes(id) || (id === 'type' && kindsWithType.includes(kind)))
+  return [...own.filter((id) => !columns.includes(id)), ...ownValues]
 }
 
 export const fieldId = ({ id }: FieldDef): string => id ?? ''

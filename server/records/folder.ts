@@ -40,7 +40,7 @@ export async function openFolder(system: System, session: Session, doctypeId: un
   const plan = id ? folderPlan(system.doctypes, args, id) : null
   const isOpen = plan && (!args.shared || isShared(system.doctypes, args, plan))
   // A business must not be told from one that does not exist, so its contacts open for everybody with a number.
-  const onlyOwnNumber = plan?.kind === 'addressbook' && !isOpen && session.verifiedMobile !== undefined
+  const onlyOwnNumber = plan?.table.ofContacts && !isOpen && session.verifiedMobile !== undefined
   if (!plan || !(isOpen || onlyOwnNumber)) throw new Refusal(422, 'This folder does not exist.')
   return { ...inContext(system.doctypes, args, plan), onlyOwnNumber }
 }

@@ -109,13 +109,13 @@ interface ListQuery {
 }
 
 /** Nothing where the caller may see no row at all. */
-function listQuery({ doctypes }: System, session: Session, folder: Folder, filters: Filters): ListQuery | undefined {
+function listQuery(system: System, session: Session, folder: Folder, filters: Filters): ListQuery | undefined {
   const values: unknown[] = [callerRights(folder)]
   const param = (value: unknown) => `$${values.push(value)}`
-  const rows = listedRows(doctypes, session, folder, param, { areNamed: !isEmpty(filters.id) })
+  const rows = listedRows(system.doctypes, session, folder, param, { areNamed: !isEmpty(filters.id) })
   if (!rows) return undefined
   const { conditions, mayView, oneByOne } = rows
-  const context = listContext(doctypes, folder, param, mayView)
+  const context = listContext(system, folder, param, mayView)
   conditions.push(...filterConditions(context, filters))
   const counted = values.length
   return {

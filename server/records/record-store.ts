@@ -1,14 +1,13 @@
-import type { DoctypeArgs, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import type { DoctypeArgs } from 'core/lib/vyx-doctypes'
 import { grouped } from 'core/utils/vyx-utility/grouped'
-import { followEmployees } from 'server/accounts/employee-accounts'
 import type { Session } from 'server/accounts/sessions'
 import { createSequences, type Sequences } from 'server/instance/sequences'
 import { Refusal } from 'server/refusal'
-import { raiseTakers } from 'server/settings/change'
+import type { System } from 'server/system'
 import { fileFields, filesOf, isMedia, storeFileUses } from './file-fields'
 import type { FolderPlan } from './folder-plan'
 import { type Connection, createRecords, keyOf, type Records } from './records'
-import { type RecordRow, recordColumns } from './tables'
+import { type RecordRow, type RowChange, recordColumns } from './tables'
 
 /** The records of one business as a transaction finds and leaves them. */
 export interface RecordStore {
@@ -28,16 +27,15 @@ export interface RecordStore {
   forget(): void
 }
 
-interface Pending {
+interface Pending extends RowChange {
   folder: FolderPlan
-  row: RecordRow
-  isNew: boolean
 }
 
 const mostAhead = 100
 
 /** `session` is the one in which somebody makes the changes; it stays open when they end his others. */
-export function createRecordStore(doctypes: VyxDoctypes, args: DoctypeArgs, connection: Connection, session?: Session): RecordStore {
+export function createRecordStore(system: System, args: DoctypeArgs, connection: Connection, session?: Session): RecordStore {
+  const { doctypes, workOf } = system
   const records = createRecords(doctypes, args, connection)
   const locked = new Map<string, RecordRow>()
   let pending = new Map<string, Pending>()
@@ -66,24 +64,24 @@ export function createRecordStore(doctypes: VyxDoctypes, args: DoctypeArgs, conn
     reserveIds,
     put(folder, row) {
       const key = keyOf(folder, row.id)
-      const isNew = pending.get(key)?.isNew ?? !locked.has(key)
-      pending.set(key, { folder, row, isNew })
+      const known = pending.get(key)
+      pending.set(key, { folder, before: known ? known.before : locked.get(key), after: row })
       locked.set(key, row)
       records.put(folder, row)
     },
     async flush() {
       const written = [...pending.values()]
       pending = new Map()
-      for (const [table, rows] of grouped(written, ({ folder, isNew }) => `${folder.table.name}/${isNew}`)) {
-        if (table.endsWith('true')) await insertRows(rows)
+      for (const [table, rows] of grouped(written, ({ folder, before }) => `${folder.table.name}/${before ? 'known' : 'new'}`)) {
+        if (table.endsWith('new')) await insertRows(rows)
         else await updateRows(rows)
       }
-      await noteFiles(written)
-      // A partner's groups decide which folders he sees.
-      if (written.some(({ folder }) => folder.id === 'partners')) await raiseTakers(connection.db, Number(args.businessId))
-      const employees = written.filter(({ folder }) => folder.id === 'employees').map(({ row }) => row.id as number)
-      if (!employees.length) return
-      if (await followEmployees(connection.db, Number(args.businessId), employees, session?.key)) forget()
+      const byFolder = [...grouped(written, ({ folder }) => folder.id).values()]
+      for (const changes of byFolder) await noteFiles(changes)
+      const run = { db: connection.db, businessId: Number(args.businessId), session }
+      let changedMore = false
+      for (const changes of byFolder) changedMore = (await workOf(changes[0].folder).written?.(run, changes)) || changedMore
+      if (changedMore) forget()
     },
     forget,
   }
@@ -108,14 +106,12 @@ export function createRecordStore(doctypes: VyxDoctypes, args: DoctypeArgs, conn
     )
   }
 
-  async function noteFiles(written: Pending[]) {
-    for (const [, changed] of grouped(written, ({ folder }) => folder.id)) {
-      const { folder } = changed[0]
-      const fields = fileFields(doctypes, args, folder)
-      if (!fields.length && !isMedia(folder)) continue
-      const rows = changed.filter(({ row, isNew }) => !isNew || filesOf(folder, fields, row).length).map(({ row }) => row)
-      if (rows.length) await storeFileUses(connection.db, Number(args.businessId), folder, fields, rows)
-    }
+  async function noteFiles(changes: Pending[]) {
+    const { folder } = changes[0]
+    const fields = fileFields(doctypes, args, folder)
+    if (!fields.length && !isMedia(folder)) return
+    const rows = changes.filter(({ before, after }) => before || filesOf(folder, fields, after).length).map(({ after }) => after)
+    if (rows.length) await storeFileUses(connection.db, Number(args.businessId), folder, fields, rows)
   }
 
   /** A name that was deleted is free again: its row is written over. */
@@ -132,9 +128,9 @@ export function createRecordStore(doctypes: VyxDoctypes, args: DoctypeArgs, conn
               where known.deleted_at is not null`
            : ''
        } returning id`,
-      [args.businessId, JSON.stringify(rows.map(({ row }) => row))],
+      [args.businessId, JSON.stringify(rows.map(({ after }) => after))],
     )
-    if (inserted.length < rows.length) throw new Refusal(422, `${label}: "${rows[0].row.id}" is already used.`)
+    if (inserted.length < rows.length) throw new Refusal(422, `${label}: "${rows[0].after.id}" is already used.`)
   }
 
   async function updateRows(rows: Pending[]) {
@@ -145,7 +141,7 @@ export function createRecordStore(doctypes: VyxDoctypes, args: DoctypeArgs, conn
          last_modified = changed."lastModified",
          deleted_at = case when changed.deleted then now() end
        from ${valuesOf(table.named)} where known.owner_business_id = $1 and known.id = changed.id`,
-      [args.businessId, JSON.stringify(rows.map(({ row }) => row))],
+      [args.businessId, JSON.stringify(rows.map(({ after }) => after))],
     )
   }
 }

@@ -1,5 +1,7 @@
 import type { DoctypeArgs, FieldDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
+import { peopleFolder } from 'server/accounts/employee-accounts'
 import type { Db } from 'server/db'
 import { fileFields, filesIn, type NamedFile, namedFiles } from './file-fields'
 import { type FolderPlan, fieldId, folderPlan } from './folder-plan'
@@ -47,7 +49,7 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
   const files = new Map<number, NamedFile>()
   const built = new Map<string, StoredRecord>()
   const origins = new WeakMap<StoredRecord, Origin>()
-  const employees = folderPlan(doctypes, args, 'employees')
+  const people = folderPlan(doctypes, args, peopleFolder)
   /** What each row picked. A long contract is reached by thousands of records. */
   const picked = new WeakMap<RecordRow, ReturnType<typeof picksOf>>()
 
@@ -55,7 +57,7 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
     async follow(folder, followed) {
       let reached = followed.map((row) => ({ folder, row }))
       let wanted = referencesOf(reached)
-      for (const { row } of reached) if (row.createdBy !== null && employees) wanted.add(employees, row.createdBy)
+      for (const { row } of reached) if (row.createdBy !== null && people) wanted.add(people, row.createdBy)
       for (let level = 1; level <= wholeLevels; level++) {
         await readMissing(wanted)
         reached = wanted.found(rows)
@@ -64,7 +66,7 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
       await readNames(wanted)
       if (folder.table.ofContacts) await notePolicies(connection.db, followed)
       const fields = fileFields(doctypes, args, folder)
-      const uploaded = followed.flatMap(({ attributes }) => filesIn(fields, attributes.customFields)).filter((id) => !files.has(id))
+      const uploaded = followed.flatMap((row) => filesIn(fields, valuesOf(row))).filter((id) => !files.has(id))
       for (const file of await namedFiles(connection.db, Number(args.businessId), uploaded)) files.set(file.id, file)
     },
     whole: (folder, row) => build(folder, row, 0),
@@ -116,7 +118,7 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
       const found = await connection.db.rows<RecordRow>(
         // A creator may belong to a business that the folder is shared with.
         `select ${recordColumns} from ${table}
-         where id = any($1::${isNamed ? 'text' : 'bigint'}[]) and (owner_business_id = $2 ${table === employees?.table.name ? `or type = 'employees'` : ''})`,
+         where id = any($1::${isNamed ? 'text' : 'bigint'}[]) and (owner_business_id = $2 ${table === people?.table.name ? `or type = '${peopleFolder}'` : ''})`,
         [ids, args.businessId],
       )
       for (const id of ids) rows.set(`${table}/${id}`, null)
@@ -180,10 +182,10 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
   function creatorOf({ createdBy }: RecordRow, level: number): Pick<StoredRecord, 'createdBy' | 'createdByUserName'> {
     if (createdBy === null) return { createdBy: [] }
     if (level > 0) return { createdBy: [{ id: createdBy }] }
-    const row = employees ? rows.get(keyOf(employees, createdBy)) : undefined
-    const employeeName = row?.attributes.customFields?.employeeName || row?.name
+    const row = people ? rows.get(keyOf(people, createdBy)) : undefined
+    const employeeName = valuesOf(row).employeeName || row?.name
     const isForeign = row && row.ownerBusinessId !== args.businessId
-    const creator = isForeign ? { id: createdBy, attributes: { customFields: { employeeName } } } : pick('employees', createdBy, 1)
+    const creator = isForeign ? { id: createdBy, attributes: { customFields: { employeeName } } } : pick(peopleFolder, createdBy, 1)
     return { createdBy: [creator], createdByUserName: employeeName ? String(employeeName) : undefined }
   }
 }
@@ -202,14 +204,14 @@ async function notePolicies(db: Db, contacts: RecordRow[]) {
   const policies = new Map(people.map(({ contactId, policy }) => [contactId, policy]))
   for (const contact of contacts) {
     const tracking = policies.get(Number(contact.id))
-    const customFields = { ...(tracking === 'optional' && { gpsUserTrackingEnabled: true }), ...contact.attributes.customFields }
+    const customFields = { ...(tracking === 'optional' && { gpsUserTrackingEnabled: true }), ...valuesOf(contact) }
     contact.attributes = { ...contact.attributes, tracking, customFields }
   }
 }
 
 /** The records that a row picked, as pairs of folder and id. */
 export function* picksIn(folder: FolderPlan, row: RecordRow): Generator<[folderId: string, id: number | string]> {
-  const values = row.attributes.customFields ?? {}
+  const values = valuesOf(row)
   for (const field of folder.converted) {
     const value = values[fieldId(field)]
     if (isEmpty(value)) continue

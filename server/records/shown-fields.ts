@@ -3,6 +3,7 @@ import type { DoctypeArgs, FieldDef, ReferencePath, VyxDoctypes } from 'core/lib
 import { markupPaths } from 'core/utils/vyx-template'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
+import { peopleFolder } from 'server/accounts/employee-accounts'
 import { type FolderPlan, fieldId, folderPlan } from './folder-plan'
 
 interface ShownFields {
@@ -17,7 +18,7 @@ const kept = keptPerSettings<ShownFields>()
 export function shownFields(doctypes: VyxDoctypes, args: DoctypeArgs, folder: FolderPlan): ShownFields {
   return kept(args, folder.id, () => {
     const inPickers = new Set([
-      ...(folder.id === 'employees' ? ['employeeName'] : []),
+      ...(folder.id === peopleFolder ? ['employeeName'] : []),
       ...(folder.row?.referencedBy ?? []).flatMap((reference) => shownByPicker(doctypes, args, reference)),
     ])
     const inRow = folder.row?.rowTemplate ? readByMarkup(folder.row.rowTemplate) : 'all'

@@ -5,15 +5,19 @@ export interface RecordTable {
   named?: boolean
   /** Whose `type` is not the folder, but what kind of contact it is. */
   ofContacts?: boolean
+  /** Values beside those of the fields that are sent at the top of a record. */
+  ownValues?: string[]
+  /** Whose screens read the values of a record in its preview. */
+  previewed?: boolean
 }
 
 const tables: Record<string, RecordTable> = {
   'applications.docs': { name: 'applications.docs' },
   'applications.products': { name: 'applications.products' },
-  'applications.media': { name: 'applications.media' },
-  'applications.groups': { name: 'applications.groups', named: true },
-  'applications.devices': { name: 'applications.devices', named: true },
-  'applications.addressbook': { name: 'applications.addressbook', ofContacts: true },
+  'applications.media': { name: 'applications.media', ownValues: ['type'] },
+  'applications.groups': { name: 'applications.groups', named: true, ownValues: ['systemGroup'] },
+  'applications.devices': { name: 'applications.devices', named: true, ownValues: ['type'], previewed: true },
+  'applications.addressbook': { name: 'applications.addressbook', ofContacts: true, ownValues: ['type', 'userId', 'contactPerson'] },
 }
 
 /** Nothing for doctypes whose rows are no records of a folder. */
@@ -34,6 +38,13 @@ export interface RecordRow {
   ownerBusinessId: number
   deleted: boolean
   attributes: Attributes
+}
+
+/** A row that is to be stored. */
+export interface RowChange {
+  /** What is stored now. Nothing for a new record. */
+  before?: RecordRow
+  after: RecordRow
 }
 
 export interface Attributes {

@@ -1,5 +1,5 @@
 import type { FolderRow } from 'core/lib/vyx-doctypes'
-import { followEmployees } from 'server/accounts/employee-accounts'
+import { followEmployees, peopleFolder } from 'server/accounts/employee-accounts'
 import { hashPassword } from 'server/accounts/passwords'
 import type { TestClient, TestServer } from 'server/http/testing'
 
@@ -57,7 +57,7 @@ export async function store({ system }: TestServer, businessId: number, type: st
 export async function joinAs(test: TestServer, businessId: number, name: string, groups: string[], values: Record<string, unknown> = {}) {
   const password = 'secret-2'
   const customFields = { employeeName: name, groups, password: await hashPassword(password), ...values }
-  const [id] = await store(test, businessId, 'employees', [{ name, customFields }])
+  const [id] = await store(test, businessId, peopleFolder, [{ name, customFields }])
   await test.system.db.transaction((db) => followEmployees(db, businessId, [id]))
   const [{ handle }] = await test.system.db.rows<{ handle: string }>('select handle from directory.businesses where id = $1', [businessId])
   const client = test.client()

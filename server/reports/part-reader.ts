@@ -82,7 +82,7 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
   const conditions = [
     ...listed.conditions,
     ...filterCondition(doctypes, folder, rights, part.filters),
-    ...(listedBy ? filterConditions(listContext(doctypes, folder, param, listed.mayView), listedBy.filters) : []),
+    ...(listedBy ? filterConditions(listContext(system, folder, param, listed.mayView), listedBy.filters) : []),
   ]
 
   const aliases = reportAliases(doctypes, folder.args, folder.id)

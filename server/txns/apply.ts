@@ -4,19 +4,20 @@
  */
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import type { Session } from 'server/accounts/sessions'
+import { recordIn } from 'server/body'
 import { type Follower, runFollowers } from 'server/db/after-commit'
 import { inTurns } from 'server/records/rule-budget'
 import { ourFault, Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { isStillRunning } from './offline-requests'
-import { isOwnReminder, keepOwnReminder } from './own-reminder'
 import { refuseUnpermitted } from './permission'
 import { requestReader, type TxnRequest } from './txn-request'
 import { isDeadlock, openWorkshop, type Workshop } from './workshop'
 
 /** Answers the changed records, long work the elements of its answer. `usualFolder` is meant where the request names none. */
 export async function applyTxn(system: System, session: Session, body: unknown, usualFolder?: string): Promise<unknown> {
-  if (isOwnReminder(body)) return keepOwnReminder(system, session, body)
+  const personal = personalTxn(system, body)
+  if (personal) return personal(system, session, body)
   const request = await requestReader(system, session, usualFolder)(body)
   if (request.functions.server.stream) return streamTxn(system, session, request)
   try {
@@ -25,6 +26,12 @@ export async function applyTxn(system: System, session: Session, body: unknown, 
     if (isStillRunning(failure)) return { status: 'INPROCESS' }
     throw failure
   }
+}
+
+function personalTxn({ workOf }: System, body: unknown) {
+  const { doctypeId, txnId } = recordIn(body)
+  const { personalTxns = {} } = workOf({ id: String(doctypeId) })
+  return Object.hasOwn(personalTxns, String(txnId)) ? personalTxns[String(txnId)] : undefined
 }
 
 function streamTxn(system: System, session: Session, { folder, plan, input, functions }: TxnRequest): AsyncIterable<unknown> {

@@ -74,23 +74,23 @@ async function setDisabled(db: Db, id: number, disabled: boolean) {
 const answer = async ({ system, session, row }: SystemTxn) => [await findBusiness(system, session, row!.id)]
 
 const tablesOfBusinesses = [
-  'docs',
-  'addressbook',
-  'media',
-  'products',
-  'groups',
-  'devices',
-  'notifications',
-  'sequences',
-  'unique_values',
-  'fixes',
-  'last_fixes',
-  'tracks',
+  'applications.docs',
+  'applications.addressbook',
+  'applications.media',
+  'applications.products',
+  'applications.groups',
+  'applications.devices',
+  'applications.notifications',
+  'applications.sequences',
+  'applications.unique_values',
+  'applications.fixes',
+  'applications.last_fixes',
+  'applications.tracks',
 ]
 
 async function removeBusiness(db: Db, id: number) {
   await db.rows('delete from applications.offline_requests where user_id in (select id from directory.users where business_id = $1)', [id])
-  for (const table of tablesOfBusinesses) await db.rows(`delete from applications.${table} where owner_business_id = $1`, [id])
+  for (const table of tablesOfBusinesses) await db.rows(`delete from ${table} where owner_business_id = $1`, [id])
   await db.rows('delete from applications.settings where owner_business_id = $1 or business_id = $1', [id])
   await db.rows('delete from directory.users where business_id = $1', [id])
   await db.rows('delete from directory.businesses where id = $1', [id])

@@ -1,6 +1,7 @@
 /** A changed row as its folder's texts see it: they run on the whole record, and what they assign goes back into the row. */
 import { compiledFolder, type EvaluationInputs, type FieldDef, newRecord, undeclaredValues } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { runText } from 'server/instance/outside-answers'
 import { fieldId } from 'server/records/folder-plan'
@@ -42,7 +43,7 @@ export function formFields({ system, folder, txnId }: RecordRun, record?: Stored
 export async function withDefaults(txn: RecordRun, row: RecordRow, fields: FieldDef[], posted: ReadonlySet<string>): Promise<RecordRow> {
   const open = fields.filter((field) => !posted.has(fieldId(field)))
   // The picked records are not copied for it.
-  const openValues = Object.entries(row.attributes.customFields ?? {}).filter(([id]) => !posted.has(id))
+  const openValues = Object.entries(valuesOf(row)).filter(([id]) => !posted.has(id))
   const bare = { ...row, attributes: { ...row.attributes, customFields: Object.fromEntries(openValues) } }
   const record = newRecord(open, await wholeRecord(txn, bare), txn.folder.args.env?.timezone) as StoredRecord
   return withValues(txn, row, record, open)

@@ -2,8 +2,8 @@
  * A firm's records, for what the server does by itself. Whoever calls has tested the right: none is asked for here.
  *
  *     const firm = firmOf(txn)
- *     const [employee] = await firm.find('employees', rule`uanNo == ${uanNo}`)
- *     await firm.create('advance', { employeeId: employee.id, advance: 500 })
+ *     const [contract] = await firm.find('contracts', rule`name == ${name}`)
+ *     await firm.create('invoices', { contractId: contract.id })
  */
 import type { FieldsOf, FolderId, RecordOf } from 'core/brxl/records'
 import type { DoctypeArgs } from 'core/lib/vyx-doctypes'
@@ -77,7 +77,7 @@ export async function inFirm<Result>(
   const run = async (transaction: Db) => {
     const env = { userId: createdBy, employeeId: createdBy, businessId, groups: ['admin'], role: [], timezone }
     const args = { businessId, env, shared: false, bsettings: await system.settings.treeOf(transaction, businessId) }
-    const store = createRecordStore(system.doctypes, args, { db: transaction })
+    const store = createRecordStore(system, args, { db: transaction })
     const result = await work(openFirm({ system, db: transaction, store, args, createdBy }))
     await store.flush()
     await store.sequences.write()

@@ -2,6 +2,7 @@
 import { type FieldDef, isWrittenByServer, undeclaredValues } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { hashPassword } from 'server/accounts/passwords'
 import { toInstant } from 'server/records/dates'
@@ -77,11 +78,11 @@ export function writeValue(row: { name?: string | null; attributes: Attributes }
 }
 
 /** A copy in which values can be written. */
-export const openRow = (row: RecordRow) => ({ ...row, attributes: { ...row.attributes, customFields: { ...row.attributes.customFields } } })
+export const openRow = (row: RecordRow) => ({ ...row, attributes: { ...row.attributes, customFields: { ...valuesOf(row) } } })
 
 export function readValue({ attributes, ...columns }: RecordRow, field: FieldDef): unknown {
   const id = fieldId(field)
-  if (isCustom(field)) return attributes.customFields?.[id]
+  if (isCustom(field)) return valuesOf({ attributes })[id]
   return id === 'name' || id === 'txnDate' ? columns[id] : attributes[id]
 }
 

@@ -28,14 +28,14 @@ const missingRecord = () => new Refusal(422, 'This record does not exist.')
 export function refuseUnpermitted(
   { doctypes }: System,
   session: Session,
-  { args, id: folderId, label: folder, kind }: Folder,
+  { args, id: folderId, label: folder, table }: Folder,
   { txnId, label }: TxnPlan,
   records: StoredRecord[],
 ) {
   if (!records.length && !permittedTxns(doctypes, args, folderId).has(txnId))
     throw new Refusal(403, `You may not run "${label}" in "${folder}".`)
   // A contact tests for itself who it is: a person answers his invitation, and edits his own entry.
-  const knowsItsPeople = kind === 'addressbook'
+  const knowsItsPeople = table.ofContacts
   for (const record of records) {
     const permitted = permittedTxns(doctypes, args, folderId, record)
     const isVisible = permitted.has('view') || permitted.has('list') || knowsItsPeople

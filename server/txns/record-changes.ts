@@ -1,5 +1,6 @@
 /** Creating, changing and deleting records of any kind of folder. Functions of single kinds build on these. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { evaluate } from 'server/instance/outside-answers'
 import { storeUniqueValues, takenRefusal, uniqueFields } from 'server/instance/unique-values'
 import { startOfDay } from 'server/records/dates'
@@ -15,8 +16,6 @@ import { Refusal } from 'server/refusal'
 import { computeFields, formFields, judgeFields, runActions, subjectOf, wholeRecord, withDefaults } from './computing'
 import { refuseFilesOfOthers } from './files-of-others'
 import { type Changes, mergeChanges, readChanges } from './input'
-import { findPartners } from './partner-businesses'
-import { guardPeople } from './people-guard'
 import { dropComputed, refuseInvalid, refuseLocked } from './rules'
 import type { RecordRun } from './txn-run'
 
@@ -121,7 +120,7 @@ async function emptyRow({ session, folder, store }: RecordRun, given: Given): Pr
 }
 
 function withGiven(row: RecordRow, { id: _id, attributes, ...columns }: Given): RecordRow {
-  const customFields = { ...row.attributes.customFields, ...attributes?.customFields }
+  const customFields = { ...valuesOf(row), ...attributes?.customFields }
   return { ...row, ...columns, attributes: { ...row.attributes, ...attributes, customFields } }
 }
 
@@ -142,7 +141,7 @@ async function refuseMissingPicks(txn: RecordRun, fields: FieldDef[], { attribut
   if (!session) return
   const known = new Set(rowsOf(txn).flatMap((row) => [...picksIn(folder, row)].map(([, id]) => id)))
   for (const field of fields.filter((each) => posted.has(fieldId(each)))) {
-    const value = attributes.customFields?.[fieldId(field)] ?? attributes[fieldId(field)]
+    const value = valuesOf({ attributes })[fieldId(field)] ?? attributes[fieldId(field)]
     for (const [picker, ids] of picksOf(field, value)) {
       const unknown = ids.filter((id) => !known.has(id))
       if (unknown.length && (await store.records.missing(pickedFolder(picker), unknown)).length) {
@@ -158,7 +157,7 @@ async function refuseForeignFiles(txn: RecordRun, { attributes }: Changes) {
   // The server's own work has no caller. It carries over what it found in records.
   if (!session) return
   const fields = fileFields(system.doctypes, folder.args, folder)
-  const known = new Set(rowsOf(txn).flatMap((row) => filesIn(fields, row.attributes.customFields)))
+  const known = new Set(rowsOf(txn).flatMap((row) => filesIn(fields, valuesOf(row))))
   for (const id of new Set(filesIn(fields, attributes.customFields))) {
     if (known.has(id) || (await openableFile({ ...system, db }, session, id))) continue
     throw new Refusal(422, 'This file does not exist.')
@@ -175,11 +174,14 @@ function picksOf(field: FieldDef, value: unknown): [picker: FieldDef, ids: (numb
 
 /** Hands the rows to the store, after the folder's constraints have passed. Every change of a record ends here. */
 async function keep(txn: RecordRun, rows: RecordRow[]): Promise<StoredRecord[]> {
-  const { store, folder } = txn
+  const { system, store, folder } = txn
   const lastModified = new Date().toISOString()
-  await refuseFilesOfOthers(txn, rowsOf(txn), rows)
-  const guarded = await guardPeople(txn, rowsOf(txn), rows)
-  const kept = (await findPartners(txn, rowsOf(txn), guarded)).map((row) => ({ ...row, lastModified }))
+  const stored = rowsOf(txn)
+  await refuseFilesOfOthers(txn, stored, rows)
+  const known = new Map(stored.map((row) => [row.id, row]))
+  const changes = rows.map((after) => ({ before: known.get(after.id), after }))
+  const accepted = (await system.workOf(folder).keep?.(txn, changes)) ?? rows
+  const kept = accepted.map((row) => ({ ...row, lastModified }))
   for (const row of kept) store.put(folder, row)
   const constraints = folder.row?.constraints?.trim()
   if (constraints) {

@@ -2,6 +2,7 @@
 import { expressionsOf } from 'core/brxl/components/per-library'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { firstPicked, linesOf } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { fieldId } from 'server/records/folder-plan'
 import { permittedTxns } from 'server/records/rights'
@@ -106,12 +107,12 @@ export async function refuseInvalid(txn: RecordRun, { fields, posted, before, af
 /** The names of the lines in which the column is wrong, by the first record that each of them picked. */
 async function linesAtFault(txn: RecordRun, { field, column }: Invalid, row: RecordRow): Promise<string[]> {
   const record = await wholeRecord(txn, row)
-  const lines = vyxUtility.getObjectValueByKey<Record<string, unknown>[]>(record, fieldPath(field)) ?? []
+  const lines = linesOf(vyxUtility.getObjectValueByKey(record, fieldPath(field)))
   const picker = field.recordDef?.find(({ type }) => type === 'docpicker')
   return lines.flatMap((line, at) => {
     judgeFields(txn, [field], record, at)
     const isWrong = field.recordDef?.some(({ id, valid }) => `${field.id}.${id}` === column && valid === false)
-    const [picked] = (picker && (line[fieldId(picker)] as StoredRecord[] | undefined)) ?? []
+    const picked = picker && firstPicked(line[fieldId(picker)] as StoredRecord[] | undefined)
     return isWrong && picked?.name ? [picked.name] : []
   })
 }

@@ -7,7 +7,6 @@ import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { type FolderFunction, txnFunctions } from './functions'
 import { hashPasswords, hasPasswords, nestedInput } from './input'
-import { refuseForeignPassword } from './people-guard'
 import { readRecords, refuseUnpermitted } from './permission'
 import { type TxnPlan, txnPlan } from './txn-plan'
 import type { TxnFunction } from './txn-run'
@@ -65,8 +64,8 @@ export function requestReader(system: System, session: Session, usualFolder?: st
 
 /** Hashing takes a tenth of a second for each password, which nobody gets who is refused anyway. */
 async function refuseEarly(system: System, session: Session, folder: Folder, plan: TxnPlan, ids: (number | string)[]) {
-  refuseForeignPassword(session, folder, ids)
-  const store = createRecordStore(system.doctypes, folder.args, { db: system.db })
+  system.workOf(folder).refuseEarly?.(session, folder, ids)
+  const store = createRecordStore(system, folder.args, { db: system.db })
   refuseUnpermitted(system, session, folder, plan, ids.length ? await readRecords(store, folder, ids) : [])
 }
 
@@ -75,7 +74,7 @@ const invitationTxns = ['teamAccept', 'teamDecline']
 
 /** An invitation is answered by the person alone: neither groups nor what is shared with his business count. */
 function forTxn(folder: Folder, { env, verifiedMobile }: Session, txnId: string): Folder {
-  const isInvitation = folder.kind === 'addressbook' && folder.args.shared && invitationTxns.includes(txnId) && verifiedMobile !== undefined
+  const isInvitation = folder.table.ofContacts && folder.args.shared && invitationTxns.includes(txnId) && verifiedMobile !== undefined
   return isInvitation ? { ...folder, args: { ...folder.args, shared: false, env: { ...env, groups: [] } } } : folder
 }
 

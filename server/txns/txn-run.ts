@@ -1,3 +1,4 @@
+import type { FolderId, RecordOf } from 'core/brxl/records'
 import type { Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
 import type { AfterCommit } from 'server/db/after-commit'
@@ -8,8 +9,8 @@ import type { RecordRow } from 'server/records/tables'
 import type { System } from 'server/system'
 import type { TxnPlan } from './txn-plan'
 
-/** Work on records of a folder. */
-export interface RecordRun {
+/** Work on records of a folder. That of one alone knows their fields: `TxnRun<'quotations'>`. */
+export interface RecordRun<Id extends string = string> {
   system: System
   /** The open database transaction; in a batch a savepoint of it. */
   db: Db
@@ -18,7 +19,7 @@ export interface RecordRun {
   folder: Folder
   txnId: string
   /** The stored records that it is about: locked, whole, in the order of the request. None for a new one. */
-  records: StoredRecord[]
+  records: RecordIn<Id>[]
   /** What the client posted; passwords are hashed. */
   input: Record<string, unknown>
   /** What the folder says about the transaction. */
@@ -27,8 +28,10 @@ export interface RecordRun {
   store: RecordStore
 }
 
+type RecordIn<Id extends string> = StoredRecord & (Id extends FolderId ? RecordOf<Id> : unknown)
+
 /** A transaction that somebody runs, and may run. */
-export interface TxnRun extends RecordRun {
+export interface TxnRun<Id extends string = string> extends RecordRun<Id> {
   session: Session
   /** The records that were named. */
   ids: (number | string)[]

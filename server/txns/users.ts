@@ -2,7 +2,7 @@ import type { FieldsOf } from 'core/brxl/records'
 import { type ModuleChoice, moduleEdits } from 'core/lib/vyx-doctypes'
 import { changePassword, disableAccounts, enableAccounts } from 'server/accounts/account-changes'
 import { countTry } from 'server/accounts/attempts'
-import { keepAdministrator } from 'server/accounts/employee-accounts'
+import { keepAdministrator, peopleFolder } from 'server/accounts/employee-accounts'
 import { hashPassword } from 'server/accounts/passwords'
 import { businessOf, endSession, endSessionsOf, isAdmin, isOperator, type Session } from 'server/accounts/sessions'
 import { handleWithoutBusiness, signIn } from 'server/accounts/sign-in'
@@ -29,12 +29,12 @@ export async function findAccount({ db, config }: System, session: Session, id: 
 }
 
 export const userFunctions: Record<string, SystemFunction> = {
-  /** A new colleague: accounts follow the records in `employees`. */
+  /** A new colleague: accounts follow the records of people. */
   async vyx_users_txn_create({ system, session, input }) {
     if (!isAdmin(session)) throw new Refusal(403, 'Only administrators can add people.')
     const { name, password } = textsIn(input, 'name', 'password')
-    const userInput = { name, attributes: { customFields: { employeeName: name, password } satisfies FieldsOf<'employees'> } }
-    return applyTxn(system, session, { txnId: 'create', id: null, doctypeId: 'employees', userInput })
+    const userInput = { name, attributes: { customFields: { employeeName: name, password } satisfies FieldsOf<typeof peopleFolder> } }
+    return applyTxn(system, session, { txnId: 'create', id: null, doctypeId: peopleFolder, userInput })
   },
 
   async vyx_users_txn_edit({ system, session, input }) {

@@ -51,7 +51,7 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
     const key = `${folder.ownerBusinessId}/${folder.args.shared}`
     const known = benches.get(key)
     if (known) return known
-    const store = createRecordStore(system.doctypes, folder.args, connection, session)
+    const store = createRecordStore(system, folder.args, connection, session)
     const bench = { store, answerOf: createAnswers(system.doctypes, folder, store.records) }
     benches.set(key, bench)
     return bench
@@ -137,7 +137,9 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
   async function attempt(request: TxnRequest): Promise<StoredRecord[] | Error> {
     const followed = followers.length
     try {
-      return isPlain(request, isRepeatable(request) && !claims.has(keyOf(request))) ? await run(request) : await inSavepoint(request)
+      return isPlain(system, request, isRepeatable(request) && !claims.has(keyOf(request)))
+        ? await run(request)
+        : await inSavepoint(request)
     } catch (failure) {
       if (isDeadlock(failure)) throw failure
       followers.length = followed
@@ -183,10 +185,11 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
 const isRepeatable = ({ reqId, ids }: TxnRequest) => reqId !== undefined && ids.length === 0
 
 /** Nothing of it but its own records can fail or change, so it needs no savepoint and its rows can be written with others. */
-function isPlain({ folder, plan, functions }: TxnRequest, isUnclaimed: boolean): boolean {
+function isPlain({ workOf }: System, { folder, plan, functions }: TxnRequest, isUnclaimed: boolean): boolean {
+  const { written, plain } = workOf(folder)
   const asksDatabase = /\b(seq|cons)\./.test(plan.actions ?? '') || Boolean(folder.row?.constraints?.trim())
-  const isPlainFunction = [functions.server, ...functions.others].every(({ plain }) => plain)
-  return isPlainFunction && !asksDatabase && !isUnclaimed && folder.id !== 'employees' && !folder.table.named
+  const isPlainWork = (!written || plain === true) && [functions.server, ...functions.others].every((each) => each.plain)
+  return isPlainWork && !asksDatabase && !isUnclaimed && !folder.table.named
 }
 
 /** Names the records that the input picks. What is wrong with it is told when its turn comes. */

@@ -1,16 +1,17 @@
 /** An approved quotation becomes a contract. */
-import type { FieldsOf, RecordOf, ValuesOf } from 'core/brxl/records'
+import type { FieldsOf, ValuesOf } from 'core/brxl/records'
+import { firstPicked, idOf, linesOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { StoredRecord } from 'server/records/stored-record'
-import { firmOf } from './firm'
-import { editRecords } from './record-changes'
-import type { TxnRun } from './txn-run'
+import { firmOf } from 'server/txns/firm'
+import { editRecords } from 'server/txns/record-changes'
+import type { TxnRun } from 'server/txns/txn-run'
 
-export async function approveQuotations(txn: TxnRun): Promise<StoredRecord[]> {
+export async function approveQuotations(txn: TxnRun<'quotations'>): Promise<StoredRecord[]> {
   const firm = firmOf(txn)
-  for (const quotation of txn.records as unknown as RecordOf<'quotations'>[]) {
-    const { customerId = [], ...offer } = quotation.attributes.customFields
+  for (const quotation of txn.records) {
+    const { customerId = [], ...offer } = valuesOf(quotation)
     await firm.create('contracts', {
-      name: quotation.name || customerId[0]?.name,
+      name: quotation.name || firstPicked(customerId)?.name,
       quotationId: quotation.id,
       customerId,
       monthlyRateSwitch: true,
@@ -22,8 +23,8 @@ export async function approveQuotations(txn: TxnRun): Promise<StoredRecord[]> {
 
 /** Rates and service charge that add up to the offer. */
 function offered(offer: ValuesOf<'quotations'>): FieldsOf<'contracts'> {
-  if (offer.quotationType?.id !== 'withSSG') return { contractItems: offer.quotationItemsWithoutSSG }
-  const lines = offer.quotationItemsWithSSG ?? []
+  if (idOf(offer.quotationType) !== 'withSSG') return { contractItems: offer.quotationItemsWithoutSSG }
+  const lines = linesOf(offer.quotationItemsWithSSG)
   const rates = new Set(lines.map(({ serviceChargeRate = 0 }) => serviceChargeRate))
   // A contract has one service charge. Where the lines differ, it is a part of their rates.
   const [serviceChargeRate] = rates.size === 1 ? rates : [0]

@@ -1,14 +1,23 @@
 /** Contacts of a business: the accounts that it deals with, and its team. `team.ts` tells how people come and go. */
-
 import { recordIn, textsIn } from 'server/body'
 import { countryIdIn, mobileCountries, plainNumber } from 'server/outbox/countries'
 import type { StoredRecord } from 'server/records/stored-record'
 import { isEmpty, storedResult } from 'server/records/values'
 import { Refusal } from 'server/refusal'
-import { formFields } from './computing'
-import { createRecord, editRecords } from './record-changes'
+import { formFields } from 'server/txns/computing'
+import { createRecord, editRecords } from 'server/txns/record-changes'
+import type { TxnRun } from 'server/txns/txn-run'
+import { hasChanged, isAdministrator, onlyAdministrators } from './administrators'
+import type { FolderWork } from './folder-work'
 import { changeGroups, inviteMember } from './team'
-import type { TxnRun } from './txn-run'
+
+export const addressBook: FolderWork = {
+  async keep({ session, folder }, changes) {
+    const isOpen = !session || isAdministrator(session, folder)
+    if (!isOpen && changes.some((change) => hasChanged(change, ['groups']))) throw onlyAdministrators()
+    return changes.map(({ after }) => after)
+  },
+}
 
 type Kind = 'accounts' | 'team'
 

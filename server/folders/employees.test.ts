@@ -41,6 +41,33 @@ describe('an employee without further groups', () => {
     expect(await ravi.apply('leaves', 'approve', leave)).toBe('403 You may not run "Approve" on this record.')
   })
 
+  it('keeps his account and the firm untouched where a change concerns neither, so that nobody waits', async () => {
+    const touched = async () => {
+      const [marks] = await test.system.db.rows<{ account: string; firm: string }>(
+        'select u.xmin::text as account, b.xmax::text as firm from directory.users u join directory.businesses b on b.id = business_id where u.id = $1',
+        [asha],
+      )
+      return marks
+    }
+    const before = await touched()
+    expect(await boss.apply('employees', 'edit', asha, { city: 'Pune' })).toMatchObject([{ id: asha }])
+    expect(await touched()).toEqual(before)
+    await boss.apply('employees', 'edit', asha, { mobile: '9800000002' })
+    expect(await touched()).toEqual({ ...before, account: expect.not.stringMatching(`^${before.account}$`) })
+    expect(await test.system.db.rows('select mobile from directory.users where id = $1', [asha])).toEqual([{ mobile: '9800000002' }])
+  })
+
+  it('stays where he is the last administrator', async () => {
+    const changes: [txnId: string, values: object][] = [
+      ['delete', {}],
+      ['edit', { groups: ['team'] }],
+      ['edit', { name: null }],
+    ]
+    for (const [txnId, values] of changes) {
+      expect([txnId, await boss.apply('employees', txnId, boss.employeeId, values)]).toEqual([txnId, expect.stringMatching('at least one')])
+    }
+  })
+
   it('is signed in by what his record says, also when a batch made it', async () => {
     const enter = (name: string) => test.client().post('/dologin', { bxhandle: 'guards', employeeName: name, password: 'secret-3' })
     expect((await enter('asha')).status).toBe(200)

@@ -1,7 +1,7 @@
 import { textsIn } from 'server/body'
 import { Refusal } from 'server/refusal'
-import { createRecord } from './record-changes'
-import type { TxnRun } from './txn-run'
+import { createRecord } from 'server/txns/record-changes'
+import type { TxnRun } from 'server/txns/txn-run'
 
 /** A device is known by the id that is printed on it, typed or scanned. */
 export async function createDevice(txn: TxnRun) {

@@ -2,8 +2,8 @@
 import { textsIn } from 'server/body'
 import { Refusal } from 'server/refusal'
 import { raiseVersion } from 'server/settings/change'
-import { createRecord, deleteRecords } from './record-changes'
-import type { TxnRun } from './txn-run'
+import { createRecord, deleteRecords } from 'server/txns/record-changes'
+import type { TxnRun } from 'server/txns/txn-run'
 
 export async function createGroup(txn: TxnRun) {
   const id = textsIn(txn.input, 'id').id.trim()

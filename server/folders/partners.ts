@@ -1,5 +1,10 @@
-/** What an administrator arranges with other businesses: folders offered, partners by a code, a business for an account. */
+/**
+ * Partners are the other businesses that a firm deals with. A partner is known by the number of his business: he may take another
+ * handle, and a stranger his old one. Here also is what an administrator arranges with them: folders offered, partners by a code, a
+ * business for an account.
+ */
 import { randomBytes } from 'node:crypto'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { partnerEnvOf } from 'server/accounts/environment'
 import { unknownPassword } from 'server/accounts/passwords'
 import { idIn, textsIn } from 'server/body'
@@ -8,13 +13,49 @@ import { notify } from 'server/notifications'
 import { withoutLinks } from 'server/outbox/without-links'
 import { startBusiness } from 'server/provisioning'
 import type { StoredRecord } from 'server/records/stored-record'
+import type { RecordRow, RowChange } from 'server/records/tables'
 import { Refusal } from 'server/refusal'
+import { raiseTakers } from 'server/settings/change'
 import { offerFolders } from 'server/settings/offers'
 import type { System } from 'server/system'
-import { type Firm, rule } from './firm'
-import { editRecords } from './record-changes'
+import { type Firm, rule } from 'server/txns/firm'
+import { editRecords } from 'server/txns/record-changes'
+import type { RecordRun, TxnRun } from 'server/txns/txn-run'
+import type { FolderWork } from './folder-work'
 import { numberOf, sendLater } from './team'
-import type { TxnRun } from './txn-run'
+
+export const partners: FolderWork = {
+  keep: findBusinesses,
+  /** A partner's groups decide which folders he sees. */
+  async written({ db, businessId }) {
+    await raiseTakers(db, businessId)
+    return false
+  },
+  plain: true,
+}
+
+const handleOf = (row?: RecordRow) =>
+  String(valuesOf(row).bxhandle ?? '')
+    .trim()
+    .toLowerCase()
+
+/** Puts the number of the business beside each handle that is entered. */
+async function findBusinesses({ db }: RecordRun, changes: RowChange[]): Promise<RecordRow[]> {
+  const isEntered = ({ before, after }: RowChange) => handleOf(after) !== handleOf(before)
+  const entered = changes.filter(isEntered).flatMap(({ after }) => handleOf(after) || [])
+  const owners = entered.length
+    ? await db.rows<{ id: number; handle: string }>(
+        'select id, lower(handle) as handle from directory.businesses where lower(handle) = any($1::text[])',
+        [entered],
+      )
+    : []
+  const numbers = new Map(owners.map(({ handle, id }) => [handle, id]))
+  if (entered.some((handle) => !numbers.has(handle))) throw new Refusal(422, 'There is no business with this handle.')
+  return changes.map((change) => {
+    const { after } = change
+    return isEntered(change) ? { ...after, attributes: { ...after.attributes, partnerBusinessId: numbers.get(handleOf(after)) } } : after
+  })
+}
 
 export async function publishFolders(txn: TxnRun) {
   const { records } = txn
@@ -98,8 +139,7 @@ async function startBusinessFor(txn: TxnRun): Promise<StoredRecord[]> {
 }
 
 async function pickedContact({ store, folder }: TxnRun, picked: unknown): Promise<StoredRecord[]> {
-  const [first] = [picked].flat()
-  const id = idIn(typeof first === 'object' && first !== null ? (first as StoredRecord).id : first)
+  const id = idIn(idOf(picked))
   const rows = id === undefined ? [] : await store.lock(folder, [id])
   await store.records.follow(folder, rows)
   return rows.map((row) => store.records.whole(folder, row))

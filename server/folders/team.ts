@@ -1,4 +1,5 @@
 /** How people come into a business and leave it: invited by their mobile number, accepted by themselves. */
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { disableAccounts, enableAccounts } from 'server/accounts/account-changes'
 import { countTry } from 'server/accounts/attempts'
 import type { Db } from 'server/db'
@@ -7,9 +8,9 @@ import { india, plainNumber } from 'server/outbox/countries'
 import { withoutLinks } from 'server/outbox/without-links'
 import type { StoredRecord } from 'server/records/stored-record'
 import { Refusal } from 'server/refusal'
-import { type Firm, firmOf, rule } from './firm'
-import { editRecords } from './record-changes'
-import type { TxnRun } from './txn-run'
+import { type Firm, firmOf, rule } from 'server/txns/firm'
+import { editRecords } from 'server/txns/record-changes'
+import type { TxnRun } from 'server/txns/txn-run'
 
 interface MobileNumber {
   mobile: string
@@ -91,7 +92,7 @@ export async function changeGroups(txn: TxnRun, change: (groups: string[]) => st
   }
   const firm = firmOf(txn)
   for (const employee of await firm.find('employees', rule`id containedIn ${userIdsOf(txn)}`)) {
-    await firm.edit('employees', [employee], { groups: change(employee.attributes.customFields.groups ?? []) })
+    await firm.edit('employees', [employee], { groups: change(valuesOf(employee).groups ?? []) })
   }
   return changed
 }

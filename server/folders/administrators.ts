@@ -1,0 +1,19 @@
+/** What only a firm's own administrators change, such as groups: no rule of a folder gives that away. */
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
+import { isAdmin, type Session } from 'server/accounts/sessions'
+import type { Folder } from 'server/records/folder'
+import type { RecordRow, RowChange } from 'server/records/tables'
+import { Refusal } from 'server/refusal'
+
+/** Of the firm itself, not of a partner with whom it shares the folder. */
+export const isAdministrator = (session: Session, { ownerBusinessId }: Folder) => isAdmin(session) && session.businessId === ownerBusinessId
+
+export const onlyAdministrators = () => new Refusal(403, 'Only administrators can change this.')
+
+/** Whether a stored record gets another value in one of these fields. */
+export const hasChanged = ({ before, after }: RowChange, ids: string[]) =>
+  before !== undefined && ids.some((id) => !vyxUtility.isEqual(valueIn(before, id), valueIn(after, id)))
+
+/** Contacts have their groups beside their fields. */
+const valueIn = (row: RecordRow, id: string) => (id === 'name' ? row.name : (valuesOf(row)[id] ?? row.attributes[id])) ?? null
