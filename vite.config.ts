@@ -4,12 +4,13 @@ import { basename, join } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress } from 'node:zlib'
 import vue from '@vitejs/plugin-vue'
+import { Marked } from 'marked'
 import { defineConfig, type Plugin } from 'vite'
 
 /** The app: served by the server in production, by Vite with a proxy while developing. */
 export default defineConfig({
   root: 'app',
-  plugins: [vue(), oneNameOnePage(), codeAhead(), compressed()],
+  plugins: [vue(), guides(), oneNameOnePage(), codeAhead(), compressed()],
   resolve: { tsconfigPaths: true },
   build: {
     outDir: '../dist/app',
@@ -33,6 +34,26 @@ function apiProxy() {
   return {
     '^/(health|config.json|media/|files/|js/)': { target },
     '^/': { target, bypass },
+  }
+}
+
+/** A page of `docs/` as markup. Its own title is left to the page that shows it. */
+function guides(): Plugin {
+  const marked = new Marked({
+    renderer: {
+      heading({ tokens, depth, text }) {
+        const id = text.toLowerCase().replaceAll(' ', '-')
+        return depth === 1 ? '' : `<h${depth} id="${id}">${this.parser.parseInline(tokens)}</h${depth}>`
+      },
+    },
+  })
+  return {
+    name: 'guides',
+    enforce: 'pre',
+    transform: {
+      filter: { id: /\.md$/ },
+      handler: async (text) => ({ code: `export default ${JSON.stringify(await marked.parse(text))}`, map: null, moduleType: 'js' }),
+    },
   }
 }
 

@@ -35,7 +35,8 @@ test.each([
   ['text', 'filter', 8],
   ['switch', 'txnPermissions', 4],
   ['date', 'filter', 0],
-  ['number', 'txnConditions', 0],
+  ['switch', 'txnConditions', 4],
+  ['number', 'nothing', 0],
 ])('a %s has its operators in %s', (type, domain, count) => {
   expect(builder.getOperatorsList({ type }, domain)).toHaveLength(count)
 })
@@ -71,6 +72,7 @@ test('values come from the user, the business or the folder, and a failure gives
   const values = (field: FieldDef, target: 'values' | 'userInput' = 'values') => builder.getValuesList({ target }, field)
   expect((await values({ type: 'number', isAutoIncrement: true }, 'userInput')).data).toEqual([{ id: 'setVal', label: 'Input from user' }])
   expect((await values({ id: 'envGroups' })).data.map(({ id }) => id)).toEqual(['admin', 'guards'])
+  expect((await values({ type: 'switch' })).data.map(({ id }) => id)).toEqual(['true', 'false'])
   expect(await values({ id: 'envAddressbookId' })).toMatchObject({ textField: 'name', valueField: 'id', data: [{ id: 3 }] })
   await values({ type: 'docpicker', doctypeId: 'sites', source: { filters: 'open == true' } })
   expect(asked.at(-1)!.source!.filters).toEqual({ brixel: 'open == true', doctypeId: 'sites' })

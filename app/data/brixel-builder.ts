@@ -114,6 +114,7 @@ const linkInput: Domain = { operators: assignments, without: 'userInput' }
 /** By what an expression is for. Elsewhere every field is offered and no operator. */
 const domains: Record<string, Domain> = {
   txnPermissions: condition,
+  txnConditions: condition,
   txnNotifications: condition,
   filter: condition,
   txnActions: { operators: assignments, without: 'fields' },
@@ -125,6 +126,9 @@ const userFields: FieldDef[] = [
   { id: 'envAddressbookId', label: "User's Addressbook Id", type: 'docpicker', doctype: 'addressbook' },
   { id: 'envGroups', label: "User's Group List", type: 'docpicker', doctype: 'groups' },
 ]
+
+/** There is one of each, so nothing can be contained in it. */
+const single = ['envAddressbookId', 'createdBy']
 
 const helpers = ['and', 'or', 'not (', '(', ')', ';'].map((text) => ({ id: text, label: text }))
 const setByServer = ['id', 'createdBy']
@@ -145,9 +149,9 @@ export function createBrixelBuilder(
       if (domainId === 'txnActions') return offered.filter(isSetByHand)
       return domain === linkInput ? offered.filter(acceptedBy(options)) : offered
     },
-    getOperatorsList({ type = '', isAutoIncrement, displayOrder }, domainId = '') {
+    getOperatorsList({ id = '', type = '', isAutoIncrement, displayOrder }, domainId = '') {
       const domain = domainOf(domainId)
-      const ids = domain ? operatorIds(domain, type) : []
+      const ids = (domain ? operatorIds(domain, type) : []).filter((each) => each !== 'contains' || !single.includes(id))
       const isNumbered = type === 'number' && isAutoIncrement === true
       /** The page that asks the user knows the folder's own fields only. */
       const isAskedFor = (displayOrder ?? 1) > 0
@@ -192,6 +196,7 @@ export function createBrixelBuilder(
       const source = { url: '/txn/list', filters: { doctypeId: 'addressbook' } }
       return choices(await fetchOptions({ ...field, type: 'select', source }), 'name')
     }
+    if (field.type === 'switch') return choices(['true', 'false'].map((text) => ({ id: text, label: text })))
     if (field.type !== 'select' && field.type !== 'docpicker') return choices()
     return choices(await fetchOptions(withFilters(field)), field.textField ?? undefined, field.valueField ?? undefined)
   }

@@ -1,5 +1,5 @@
 /** The filter values of a list as conditions over the folder's table. */
-import type { FieldDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { type FieldDef, reasonOf, type VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { fieldPath } from 'core/utils/vyx-utility/records'
@@ -129,7 +129,7 @@ function conditionOf({ doctypes, folder, mayView, isHidden }: ListContext, text:
   try {
     condition = booleanCondition(doctypes, args, id, text)
   } catch (failure) {
-    const reason = failure instanceof RangeError ? 'It has too many brackets inside each other.' : (failure as Error).message
+    const reason = failure instanceof RangeError ? 'It has too many brackets inside each other.' : reasonOf(failure, text)
     throw new Refusal(422, `This filter cannot be read. ${reason}`)
   }
   const hidden = fieldsRead(doctypes, args, id, text).filter(([folderId, field]) => isHidden(folderId, field))

@@ -3,7 +3,7 @@ import { expressionsOf } from 'core/brxl/components/per-library'
 import { keptPerSettings } from 'core/brxl/components/settings'
 import { type DoctypeArgs, isForPartner, type PermissionRule, permissionRule, type TxnDef, type VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { searchedOnce } from 'expressions/compile/sql'
-import { type ExprNode, parse, processNodes, toExprString } from 'expressions/parse'
+import { type ExprNode, isOfUser, parse, processNodes, toExprString } from 'expressions/parse'
 import { startOfDay } from './dates'
 import type { StoredRecord } from './stored-record'
 
@@ -52,7 +52,7 @@ function allTexts(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, te
 
 /** The SQL of one condition. Throws what is wrong with the text. */
 export function booleanCondition(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, text: string): string {
-  const statements = doctypes.parseExprToSql(args)(text, { doctypeId: folderId })
+  const statements = doctypes.parseExprToSql(args)(text, { doctypeId: folderId, isRule: true })
   if (statements.length !== 1 || statements[0].type !== 'boolean') throw new Error('It must be one condition.')
   return searchedOnce(statements[0].dbExpr)
 }
@@ -79,7 +79,7 @@ function settle(doctypes: VyxDoctypes, args: DoctypeArgs, text: string): boolean
   const statements = readable(text)
   // Whoever runs an unreadable text learns what is wrong with it.
   if (statements?.length !== 1) return text
-  const settled = settleNode(statements[0], (node) => Boolean(evaluate({ expr: toExprString([node]) })))
+  const settled = settleNode(statements[0], (node) => Boolean(evaluate({ expr: toExprString([node]), isRule: true })))
   return typeof settled === 'boolean' ? settled : toExprString([settled])
 }
 
@@ -104,7 +104,7 @@ function settleNode(node: ExprNode, answer: (node: ExprNode) => boolean): boolea
 function readsRecord(node: ExprNode): boolean {
   let found = false
   processNodes([node], (each) => {
-    if (each.type === 'Identifier' && !/^env\b/.test(each.value)) found = true
+    if (each.type === 'Identifier' && !isOfUser(each.value)) found = true
   })
   return found
 }

@@ -116,7 +116,7 @@ async function registeredOf({ doctypes }: System, { args, id }: Folder, invoices
   for await (const [, row] of inTurns(invoices)) {
     // A cleared GSTIN is an empty text.
     if (chosenText(valuesOf(row).cgstIn) === '') continue
-    if (!condition || expressionsOf(doctypes).run({ row, doctypeId: id }, args)({ expr: condition })) found.add(row)
+    if (!condition || expressionsOf(doctypes).run({ row, doctypeId: id }, args)({ expr: condition, isRule: true })) found.add(row)
   }
   if (isUsedUp(args)) throw new Refusal(422, 'The condition of "b2b" takes too long.')
   return found

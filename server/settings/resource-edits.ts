@@ -18,7 +18,7 @@ import { Refusal } from 'server/refusal'
 import type { Edit } from './edits'
 import { fieldsOf } from './shared-folders'
 import { foldersOf } from './tree'
-import { refuseTemplate, refuseUnknownName, refuseUnreadable } from './trial'
+import { refuseTemplate, refuseUnreadable, refuseWrongText } from './trial'
 
 type Json = Record<string, any>
 
@@ -60,14 +60,15 @@ function refuseUnknownFolder({ change: { system, before }, stored }: Edit, docty
   if (!system.doctypes.queryDoctype(before)(doctypeId, [{ serverConfig: 1 }])) {
     throw new Refusal(422, `There is no folder "${doctypeId}".`)
   }
+  // What stands in braces is filled from the open record later on.
+  const filled = typeof filters === 'string' ? filters.replace(/\{[^}\n]+\}/g, (braces) => '1'.padEnd(braces.length)) : ''
   try {
-    // What stands in braces is filled from the open record later on.
-    refuseUnreadable(system.doctypes, before, doctypeId, typeof filters === 'string' ? filters.replace(/\{[^}\n]+\}/g, '1') : '')
+    refuseUnreadable(system.doctypes, before, doctypeId, filled)
   } catch (failure) {
-    throw new Refusal(422, `The filter cannot be read. ${reasonOf(failure)}`)
+    throw new Refusal(422, `The filter cannot be read. ${reasonOf(failure, filled)}`)
   }
   if (typeof filters === 'string' && filters !== stored?.filters) {
-    refuseUnknownName(system.doctypes, before, [doctypeId], filters, stored?.filters ?? '')
+    refuseWrongText(system.doctypes, before, [doctypeId], filters, { stored: stored?.filters, use: 'search' })
   }
 }
 
@@ -126,12 +127,13 @@ export function writeFilter(edit: Edit): Json {
 }
 
 /** A view may be the one with which its folder opens, for everybody. */
-function refuseWrongCondition({ change: { system, before } }: Edit, { doctypeId, brixel }: Json) {
+function refuseWrongCondition({ change: { system, before }, stored }: Edit, { doctypeId, brixel }: Json) {
   if (typeof brixel !== 'string' || !brixel.trim()) return
   try {
+    refuseWrongText(system.doctypes, before, [String(doctypeId)], brixel, { stored: stored?.brixel, use: 'search' })
     booleanCondition(system.doctypes, before, String(doctypeId), brixel)
   } catch (failure) {
-    throw new Refusal(422, `The condition cannot be used. ${reasonOf(failure)}`)
+    throw new Refusal(422, `The condition cannot be used. ${reasonOf(failure, brixel)}`)
   }
 }
 

@@ -1,7 +1,7 @@
 import type { FieldDef, FolderRow } from 'core/lib/vyx-doctypes'
 import { testEngines } from 'server/db/testing'
 import { openTestServer, type TestClient, type TestServer } from 'server/http/testing'
-import { joinAs, store } from 'server/records/testing'
+import { configure, joinAs, store } from 'server/records/testing'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 
 const refused = (text: string) => ({ status: 422, body: { message: text } })
@@ -132,6 +132,44 @@ describe.each(testEngines)('an administrator shapes a folder on %s', (engine) =>
     const link = { type: 'link', dest: 'leaves', txnId: 'create', inputs: 'leaveType = zone' }
     expect(await writeField('toLeaves', link)).toMatchObject(done)
     expect((await boss.list('visits')).length).toBe(0)
+  })
+
+  it('where no rule writes, and every word of it means something', async () => {
+    const twoSigns = refused('One "=" writes a value. Write "==" to compare.')
+    const state = { label: 'State', type: 'select', datasource: 'results' }
+    await writeField('state', state, 'create')
+    for (const key of ['visibleExpr', 'readonlyExpr', 'validExpr'])
+      expect(await writeField('state', { ...state, [key]: 'state = "good"' })).toMatchObject(twoSigns)
+    for (const key of ['conditions', 'permissions'])
+      expect(await writeTxn('judge', { [key]: 'admin = true' }, 'txnCreate')).toMatchObject(twoSigns)
+    const source = (filters: string) =>
+      write({ [`resources.datasource.${boss.businessId}.judged`]: { id: 'judged', doctypeId: 'visits', filters } })
+    expect(await source('state = "good"')).toMatchObject(twoSigns)
+    expect(await source('state == "good" and id != {id}')).toMatchObject(done)
+    expect(await writeTxn('judge', { actions: 'stat = "good"' }, 'txnCreate')).toMatchObject(refused('There is no "stat" in Visits.'))
+    expect(await writeTxn('judge', { actions: 'state = "god"' }, 'txnCreate')).toMatchObject(refused('"State" has no option "god".'))
+    expect(await writeTxn('judge', { actions: 'state = "good"' }, 'txnCreate')).toMatchObject(done)
+    expect(await writeField('no', { type: 'number', aggExpr: 'reduce(visitsList, [sum, row], sum + row.no, 0)' }, 'create')).toMatchObject(
+      done,
+    )
+  })
+
+  it('where a rule that was stored with one "=" compares, for everybody and in every list', async () => {
+    await writeField('state', { type: 'select', datasource: 'results' }, 'create')
+    const step = (id: string, keys: object) => ({ [id]: { id, label: id, permissions: 'true', actions: 'state = "good"', ...keys } })
+    const txn = {
+      ...step('take', { conditions: 'state = "good"' }),
+      ...step('judge', { conditions: 'state == "good"' }),
+      ...step('free', { permissions: 'admin = true' }),
+      ...step('view', { permissions: 'state = "good"' }),
+    }
+    await configure(test, boss.businessId, { folders: { visits: { ...(await folders()).visits, txn } } })
+    const ravi = await joinAs(test, boss.businessId, 'ravi', ['team'])
+    const [bad, good] = await keep({ state: 'bad' }, { state: 'good' })
+    const run = async (txnId: string, id: number) =>
+      (await ravi.post('/txn/apply', { doctypeId: 'visits', txnId, id, userInput: {} })).status
+    expect([await run('take', bad), await run('judge', bad), await run('free', bad), await run('take', good)]).toEqual([403, 403, 403, 200])
+    for (const filters of [{}, { brixel: 'state = "good"' }]) expect(await ravi.list('visits', filters)).toMatchObject([{ id: good }])
   })
 
   it('where options that are taken out keep their labels', async () => {

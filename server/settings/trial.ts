@@ -8,7 +8,9 @@ import {
   type FolderRow,
   reasonOf,
   rulesIn,
+  type TextUse,
   type TxnDef,
+  useOfText,
   type VyxDoctypes,
   writtenText,
 } from 'core/lib/vyx-doctypes'
@@ -35,8 +37,8 @@ export function refuseBrokenFolder(doctypes: VyxDoctypes, args: DoctypeArgs, fol
 }
 
 /**
- * Refuses new rules that name what there is not: they would be wrong for every record, and nobody would know why. What is copied
- * into a new folder was looked at where it came from.
+ * Refuses new rules that write, or name what there is not: they would be wrong for every record, and nobody would know why. What
+ * is copied into a new folder was looked at where it came from.
  */
 export function refuseUnknownNames(doctypes: VyxDoctypes, before: DoctypeArgs, after: DoctypeArgs, folderId: string) {
   const [old, row] = [before, after].map((args) => entryOf<FolderRow>(args.bsettings ?? {}, folderKey(args.businessId!, folderId)))
@@ -62,15 +64,22 @@ export function refuseUnknownNames(doctypes: VyxDoctypes, before: DoctypeArgs, a
     const known = rulesIn(stored ?? {})
     const folders = [folderId, (definition as FieldDef).dest ?? ''].filter(Boolean)
     for (const [key, text] of Object.entries(rulesIn(definition))) {
-      // The columns of a list name each other as they are.
-      if (text !== known[key]) refuseUnknownName(doctypes, after, folders, text, [known[key], ...beside].filter(Boolean).join('; '))
+      // The columns of a list name each other as they are, and a total adds up the folder's list.
+      const names = key === 'aggExpr' ? [...beside, `${folderId}List`] : beside
+      if (text !== known[key]) refuseWrongText(doctypes, after, folders, text, { stored: known[key], use: useOfText(key), names })
     }
   }
 }
 
 /** What the stored text names stays allowed. */
-export function refuseUnknownName(doctypes: VyxDoctypes, args: DoctypeArgs, folderIds: string[], text: string, stored?: string) {
-  const problem = expressionProblem(doctypes, args)(folderIds, text, stored)
+export function refuseWrongText(
+  doctypes: VyxDoctypes,
+  args: DoctypeArgs,
+  folderIds: string[],
+  text: string,
+  { stored, ...purpose }: { stored?: string; use: TextUse; names?: string[] },
+) {
+  const problem = expressionProblem(doctypes, args)(folderIds, text, stored, purpose)
   if (!problem) return
   const [, name] = /^Invalid field name: '(.*)'$/.exec(problem) ?? []
   const { label = folderIds[0] } = entryOf<FolderRow>(args.bsettings ?? {}, folderKey(args.businessId!, folderIds[0])) ?? {}

@@ -59,7 +59,7 @@ async function followsRecord(txn: RecordRun, field: FieldDef, row: RecordRow): P
   const record = await wholeRecord(txn, row)
   const picked = vyxUtility.getObjectValueByKey<StoredRecord[]>(record, fieldPath(field)) ?? []
   const expr = expressionsOf(doctypes).fillFilter({ row: record, doctypeId: id }, args)(filters)
-  return picked.every((each) => expressionsOf(doctypes).run({ row: each, doctypeId }, args)({ expr }) === true)
+  return picked.every((each) => expressionsOf(doctypes).run({ row: each, doctypeId }, args)({ expr, isRule: true }) === true)
 }
 
 async function isLockedOnEdit(txn: RecordRun, { before, after }: Change, field: FieldDef): Promise<boolean> {

@@ -11,7 +11,7 @@ const args = sampleBusiness({
         hours: { type: 'number', label: 'Hours' },
         rate: { type: 'number', label: 'Rate' },
         amount: { type: 'number', label: 'Amount', expr: 'amount = hours * rate', readonlyExpr: 'true' },
-        shift: { type: 'text', label: 'Shift' },
+        shift: { type: 'text', label: 'Shift', readonlyExpr: 'shift = "night"', validExpr: 'hours = 8; shift = "night"' },
         lamp: { type: 'text', label: 'Lamp', visibleExpr: 'shift == "night"' },
         post: { type: 'select', label: 'Post', dataExpr: 'if(shift == "night", nightPosts, dayPosts)' },
         nightPosts: { type: 'text', label: 'Posts by night' },
@@ -40,6 +40,13 @@ function formOf(values: Record<string, unknown>, inputs = {}) {
 }
 
 describe('a form', () => {
+  it('compares where a rule would write', () => {
+    const day = formOf({ hours: 10, shift: 'day' })
+    expect(day.values).toMatchObject({ hours: 10, shift: 'day' })
+    expect(day.field('shift')).toMatchObject({ readonly: false, valid: false })
+    expect(formOf({ shift: 'night' }).field('shift')).toMatchObject({ readonly: true, valid: true })
+  })
+
   it('computes values, and shows fields and options by what was chosen', () => {
     const posts = { nightPosts: ['North'], dayPosts: ['South', 'West'] }
     const night = formOf({ hours: 8, rate: 50, shift: 'night', ...posts })

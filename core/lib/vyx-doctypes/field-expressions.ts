@@ -30,7 +30,9 @@ export function transpileFields(
 ): CompiledFields {
   const transpile = expressions.transpile({ doctypeId, fields }, args)
   const compile = (field: FieldDef, key: string): [string, Record<string, TranspiledFn>][] => {
-    const texts = fieldTexts.filter((name) => isWritten(field[name])).map((name) => [name, transpile({ expr: field[name] })])
+    const texts = fieldTexts
+      .filter((name) => isWritten(field[name]))
+      .map((name) => [name, transpile({ expr: field[name], isRule: name in switches })])
     return texts.length > 0 ? [[key, Object.fromEntries(texts)]] : []
   }
   const compileColumns = (list: FieldDef, listKey: string) =>
@@ -53,7 +55,9 @@ export function transpileTxns(
 ): CompiledTxns {
   const transpile = expressions.transpile({ doctypeId, fields }, args)
   const guarded = Object.entries(txns).filter(([, txn]) => isWritten(txn?.permissions))
-  return Object.fromEntries(guarded.map(([id, { permissions }]) => [id, { permissions: transpile({ expr: permissions }) as TranspiledFn }]))
+  return Object.fromEntries(
+    guarded.map(([id, { permissions }]) => [id, { permissions: transpile({ expr: permissions, isRule: true }) as TranspiledFn }]),
+  )
 }
 
 /** Applies the compiled texts to the fields, in place, and answers the same list. */

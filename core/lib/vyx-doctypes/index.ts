@@ -1,6 +1,6 @@
 /** The doctype library: the one door through which app and server ask what a folder is. */
 export { bindDoctypes } from 'core/brxl/components/per-library'
-export { expressionProblem } from 'core/brxl/components/resources/expression-problem'
+export { expressionProblem, type TextUse, useOfText } from 'core/brxl/components/resources/expression-problem'
 export { newRecord, startValue } from 'core/brxl/components/resources/new-record'
 export { type NamedRule, rulesIn, rulesWith, rulesWithOption } from 'core/brxl/components/resources/settings-rules'
 export {

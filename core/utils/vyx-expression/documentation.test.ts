@@ -18,6 +18,14 @@ const rulesOf = (mark: string) =>
 const doctypes = createDoctypes()
 const args = newBusinessArgs({ employeeId: 5, groups: ['admin', 'team'], timezone: '+05:30' })
 
+const fieldsOf = (doctypeId: string) => doctypes.queryDoctype(args)<FieldDef[]>(doctypeId, [{ fields: 1 }], [[{ selTxn: 'edit' }]]) ?? []
+
+/** An option as the folder has it. */
+function optionOf(doctypeId: string, fieldId: string, label: string) {
+  const options = fieldsOf(doctypeId).find(({ id }) => id === fieldId)?.source?.data as { id: string; label: string }[]
+  return options.find((option) => option.label === label)!
+}
+
 const ravi = {
   id: 12,
   createdBy: [{ id: 5 }],
@@ -30,7 +38,7 @@ const ravi = {
       dateOfJoining: '2019-03-31T18:30:00.000Z',
       esiPercentage: 1.75,
       pfDeduct: true,
-      gender: { id: 'male', label: 'Male' },
+      gender: optionOf('employees', 'gender', 'Male'),
       groups: [{ id: 'team' }, { id: 'guards' }],
       designation: [{ id: 7, name: 'Guard' }],
     },
@@ -70,7 +78,7 @@ describe('the page about rules', () => {
   })
 
   it('names fields as they are named in their folders', () => {
-    const fields = doctypes.queryDoctype(args)<FieldDef[]>('employees', [{ fields: 1 }], [[{ selTxn: 'edit' }]]) ?? []
+    const fields = fieldsOf('employees')
     const named = [...page.matchAll(/^\| ([\w ]+) \| `(\w+)[^`]*` \| [^|]+ \| [^|]+ \|$/gm)]
     expect(named).toHaveLength(9)
     for (const [, label, id] of named) expect(fields.find((field) => field.id === id)).toMatchObject({ label })
@@ -101,7 +109,8 @@ describe('the rules that search', () => {
   let db: Db
   beforeAll(async () => {
     db = await openTestDb()
-    const fields = { ...valuesOf(ravi), gender: 'male', groups: ['team', 'guards'], designation: [7] }
+    const values = valuesOf(ravi)
+    const fields = { ...values, gender: values.gender.id, groups: ['team', 'guards'], designation: [7] }
     const records = [
       { id: 5, type: 'employees', name: 'Asha' },
       { id: 7, type: 'products', name: 'Guard' },

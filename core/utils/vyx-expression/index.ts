@@ -1,10 +1,12 @@
 /** Expressions run against a record: compiled with a folder's fields, evaluated with the caller's environment. */
 import { extensions } from 'core/brxl/extensions/extensions'
-import type { DoctypeArgs, FieldDef } from 'core/utils/vyx-utility/records'
+import { type DoctypeArgs, type FieldDef, recordMembers } from 'core/utils/vyx-utility/records'
+import { hasFunction } from 'expressions/compile/js/compiler'
 import { lib } from 'expressions/compile/js/lib'
-import type { ExprNode } from 'expressions/parse'
+import { compareInRule, type ExprNode, isOfUser, parse } from 'expressions/parse'
 import type { DoctypeLibrary } from 'expressions/run/doctype-library'
 import { Expression } from 'expressions/run/expression'
+import { outsideFunctions } from 'expressions/run/outside-calls'
 import { environments, evaluator, outsideNamespaces } from './evaluation'
 import { type FieldsOf, nameFieldPaths } from './field-paths'
 import { fillFilterText, fillTemplate } from './placeholders'
@@ -12,17 +14,18 @@ import type { ExprContext, ExpressionService, ExprParams } from './types'
 
 export type * from './types'
 
+const runtime = { ...lib, ...extensions }
+
 export function createExpressionService(vyxDoctypes: DoctypeLibrary): ExpressionService {
-  const runtime = { ...lib, ...extensions }
   const environmentOf = environments(vyxDoctypes)
   return { transpile, evaluate, run, processBrixelTemplate, fillFilter }
 
   function transpile(context: ExprContext, args: DoctypeArgs) {
     const fieldsOf = fieldLists(context, args)
-    return ({ expr }: ExprParams) => {
+    return ({ expr, isRule }: ExprParams) => {
       if (!expr?.trim()) return undefined
       const expression = new Expression(expr)
-      if (context.doctypeId) expression.ast = withFieldPaths(expr, context.doctypeId, fieldsOf)
+      if (context.doctypeId || isRule) expression.ast = preparedTree(expr, context.doctypeId, fieldsOf, isRule)
       try {
         return expression.compile()
       } catch (failure) {
@@ -73,13 +76,23 @@ export function createExpressionService(vyxDoctypes: DoctypeLibrary): Expression
 }
 
 /** Nothing where the text can't be read; compiling it then says why. */
-function withFieldPaths(expr: string, doctypeId: string, fieldsOf: FieldsOf): ExprNode[] | undefined {
+function preparedTree(expr: string, doctypeId: string | undefined, fieldsOf: FieldsOf, isRule?: boolean): ExprNode[] | undefined {
   try {
-    const expression = new Expression(expr)
-    expression.parse()
-    nameFieldPaths(expression.ast!, doctypeId, fieldsOf)
-    return expression.ast
+    const tree = parse(expr)
+    if (isRule) compareInRule(tree, isOwnName(doctypeId ? fieldsOf(doctypeId) : []))
+    if (doctypeId) nameFieldPaths(tree, doctypeId, fieldsOf)
+    return tree
   } catch {
     return undefined
   }
+}
+
+/** Whether texts can call a function of this name. Some only work while the server saves. */
+export function isFunction(name: string): boolean {
+  return hasFunction(runtime, name) || outsideFunctions.some((each) => each === name)
+}
+
+/** Tells the names that a rule makes for itself from those that its records have. */
+export function isOwnName(fields: FieldDef[]): (name: string) => boolean {
+  return (name) => !isOfUser(name) && !recordMembers.includes(name) && !fields.some(({ id }) => id === name)
 }

@@ -21,6 +21,8 @@ export interface ExprContext {
 
 export interface ExprParams {
   expr?: string | null
+  /** The text asks and never writes: one "=" compares. */
+  isRule?: boolean
   transpiledFn?: TranspiledFn
 }
 

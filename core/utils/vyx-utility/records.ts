@@ -144,6 +144,12 @@ export function typeOf({ type }: FieldDef): string {
 /** Where a field stands in a record. */
 export const fieldPath = ({ path, id }: FieldDef): string => path || id || ''
 
+/** What every record has without a field: columns of the tables, and what an answer brings along. */
+export const recordMembers = [
+  ...['id', 'type', 'name', 'txnDate', 'createdBy', 'createdByUserName', 'creationDate', 'lastModified'],
+  ...['ownerBusinessId', 'attributes', 'systemGroup'],
+]
+
 /** The signed-in user. Expressions see it as `env.employee`, with `id` = `employeeId`. */
 export interface UserEnv {
   userId?: number

@@ -28,7 +28,7 @@ import {
 } from './lib/date-times'
 import { readSteps, type Step } from './name-path'
 import { compileKey, compilePath } from './names'
-import type { TranspiledFn } from './transpiled-fn'
+import type { RuntimeTable, TranspiledFn } from './transpiled-fn'
 import { operations } from './values'
 
 /** A call may take as long as many parts of a text. */
@@ -287,11 +287,21 @@ function compileArguments({ right }: { right: ArgumentsNode }, scope: Scope): Va
 
 /** Only what the runtime table or one of its namespaces itself holds can be called, never a member of a function. */
 function callMember({ lib }: Evaluation, path: string[], args: unknown[]): unknown {
-  const name = path.at(-1)!
-  const holder = path.length === 2 ? ownMember(lib, path[0]!) : lib
-  const member = path.length <= 2 ? ownMember(holder, name) : undefined
+  const holder = holderOf(lib, path)
+  const member = ownMember(holder, path.at(-1)!)
   if (typeof member !== 'function') throw new Error(`there is no function "${path.join('.')}"`)
   return member.apply(holder, args)
+}
+
+/** Whether a text can call it by this name. */
+export function hasFunction(lib: RuntimeTable, name: string): boolean {
+  const path = name.split('.')
+  return Object.hasOwn(forms, name) || typeof ownMember(holderOf(lib, path), path.at(-1)!) === 'function'
+}
+
+function holderOf(lib: RuntimeTable, path: string[]): unknown {
+  if (path.length > 2) return undefined
+  return path.length === 2 ? ownMember(lib, path[0]!) : lib
 }
 
 function ownMember(holder: unknown, name: string): unknown {

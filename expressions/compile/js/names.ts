@@ -1,5 +1,6 @@
 /** Reads what a text names. Most of a rule's time goes into this, so every name becomes the shortest way to its value. */
 import { readMember } from 'core/utils/vyx-utility/members'
+import { withUserNamed } from 'expressions/parse'
 import { type Evaluation, noLoop, type Scope, type Value } from './evaluation'
 import type { Step } from './name-path'
 import { toText } from './values'
@@ -7,8 +8,9 @@ import { toText } from './values'
 /** The value of the first steps of a path, and how many they are. */
 type Beginning = [value: Value, steps: number]
 
-export function compilePath(path: Step[], scope: Scope): Value {
-  const place = scope.places.get(path[0] as string)
+export function compilePath(written: Step[], scope: Scope): Value {
+  const place = scope.places.get(written[0] as string)
+  const path = place === undefined ? withUserNamed(written) : written
   const [beginning, steps] = place === undefined ? beginAtRecord(path) : beginAtElement(path, place)
   return path.slice(steps).reduce(readOn, beginning)
 }

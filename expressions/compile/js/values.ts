@@ -46,17 +46,42 @@ export const operations: Partial<Record<Operator, (left: Value, right: Value) =>
 }
 
 function contains(container: unknown, element: unknown): boolean {
-  if (typeof container === 'string') {
-    const text = toText(element)
-    spendText(container.length)
-    // A text that almost fits is compared at each place.
-    spend(Math.ceil((container.length * text.length) / 64))
-    return container.includes(text)
-  }
-  if (!Array.isArray(container)) throw new Error('only a list or a text can contain something')
-  spendElements(container.length)
-  if (typeof element === 'string') spendText(container.length * element.length)
-  return container.includes(element) && !Number.isNaN(element)
+  if (Array.isArray(container)) return listContains(container, element)
+  const text = typeof container === 'string' ? container : isPlain(element) && isRecord(container) ? toText(container.id) : undefined
+  if (text === undefined) throw new Error('only a list or a text can contain something')
+  const part = toText(isRecord(element) ? element.id : element)
+  spendText(text.length)
+  // A text that almost fits is compared at each place.
+  spend(Math.ceil((text.length * part.length) / 64))
+  return text.includes(part)
+}
+
+function listContains(list: unknown[], element: unknown): boolean {
+  spendElements(list.length)
+  if (typeof element === 'string') spendText(list.length * element.length)
+  if (list.includes(element)) return !Number.isNaN(element)
+  // Most lists hold texts, such as the groups of the user.
+  if (isPlain(element)) return isObject(list[0]) && list.some((each) => isRecord(each) && each.id === element)
+  const ids = idsIn(element)
+  if (ids === element) return false
+  const wanted = [ids].flat()
+  spendElements(list.length * wanted.length)
+  return wanted.every((id) => list.includes(id))
+}
+
+/** Beside a text or a number a chosen record counts as its id, and a picked list as its ids. */
+function idsIn(value: unknown): unknown {
+  if (!Array.isArray(value)) return isRecord(value) ? value.id : value
+  spendElements(value.length)
+  return value.length > 0 && value.every(isRecord) ? value.map(({ id }) => id) : value
+}
+
+function isRecord(value: unknown): value is { id: string | number } {
+  return isObject(value) && Object.hasOwn(value, 'id') && isPlain((value as { id: unknown }).id)
+}
+
+function isPlain(value: unknown): value is string | number {
+  return typeof value === 'string' || typeof value === 'number'
 }
 
 export function toText(value: unknown): string {
@@ -92,8 +117,9 @@ function isEqual(left: unknown, right: unknown): boolean {
   if (left instanceof Date && right instanceof Date) return left.getTime() === right.getTime()
   if (isObject(left) && isObject(right)) return false
   if (left === null || left === undefined || right === null || right === undefined) return (left ?? null) === (right ?? null)
+  const [a, b] = [isPlain(right) ? idsIn(left) : left, isPlain(left) ? idsIn(right) : right]
   // biome-ignore lint/suspicious/noDoubleEquals: a text equals the number that it spells
-  return asScalar(left) == asScalar(right)
+  return asScalar(a) == asScalar(b)
 }
 
 /**

@@ -10,7 +10,7 @@ import { type Aliases, createSqlCompiler } from './index'
 const compileSql = createSqlCompiler(orderLibrary)
 const args: DoctypeArgs = { businessId: 7, env: { timezone: '+05:30' } }
 const env = { employee: { id: 1, groups: ['sales', 'hr'], role: ['open', 'late'] } }
-const sql = (text: string, aliases?: Aliases) => compileSql(text, { doctypeId: 'orders', aliases }, args)
+const sql = (text: string, aliases?: Aliases, isRule = false) => compileSql(text, { doctypeId: 'orders', aliases, isRule }, args)
 
 afterEach(() => {
   vi.useRealTimers()
@@ -32,12 +32,12 @@ describe.each(testEngines)('conditions on %s', (engine) => {
   })
   afterAll(() => db.close())
 
-  const idsByCondition = (text: string) =>
+  const idsByCondition = (text: string, isRule = false) =>
     db.transaction(
       async (t) => {
         const found = await t.rows<{ id: number }>(
           `select id from applications.docs, (select $1::jsonb as env) as caller
-          where owner_business_id = 7 and type = 'orders' and ( ${sql(text)[0].dbExpr} ) order by id`,
+          where owner_business_id = 7 and type = 'orders' and ( ${sql(text, undefined, isRule)[0].dbExpr} ) order by id`,
           [JSON.stringify(env)],
         )
         return found.map(({ id }) => id)
@@ -45,13 +45,25 @@ describe.each(testEngines)('conditions on %s', (engine) => {
       { timezone: '+05:30' },
     )
 
-  const idsByFunction = (text: string) => {
+  const idsByFunction = (text: string, records = orders) => {
     const fn = new Expression(text).compile()
-    return orders.filter((order) => holds(() => fn({ ...order, env }, {}))).map(({ id }) => id)
+    return records.filter((order) => holds(() => fn({ ...order, env }, {}))).map(({ id }) => id)
   }
 
   it.each([
     'amount > 100',
+    'envGroups contains "sales" and amount > 100',
+    'envAddressbookId == createdBy',
+    'status != "open"',
+    'employeeId == 2',
+    'employeeId == "2"',
+    '2 == employeeId',
+    'employeeId != 2',
+    'employeeId contains 2',
+    'employeeId containedIn [2, 3]',
+    'createdBy == 3',
+    'createdBy containedIn [1, 2]',
+    'some(lines, [line], line.checkedBy == 2)',
     'amount == 100',
     '100 == amount',
     'amount != 100',
@@ -100,6 +112,24 @@ describe.each(testEngines)('conditions on %s', (engine) => {
     const found = await idsByCondition(text)
     expect(found).toEqual(idsByFunction(text))
     expect([0, orders.length]).not.toContain(found.length)
+  })
+
+  it.each(['status == "open"', 'status != "open"', 'status contains "pe"', 'status containedIn ["open", "late"]'])(
+    'pick the same records as the function of %s, which sees chosen options',
+    async (text) => {
+      const chosen = orders.map((order) => ({ ...order, status: order.status && { id: order.status, label: 'Chosen' } }))
+      const found = idsByFunction(text, chosen)
+      expect(await idsByCondition(text)).toEqual(found)
+      expect([0, orders.length]).not.toContain(found.length)
+    },
+  )
+
+  it.each([
+    ['status = "open"', [11, 14]],
+    ['(employeeId = 2)', [12]],
+    ['some(lines, [line], line.item = "bolt")', [11, 13]],
+  ])('compare where a rule writes %s', async (text, ids) => {
+    expect(await idsByCondition(text, true)).toEqual(ids)
   })
 
   it('find every name and text exactly', async () => {

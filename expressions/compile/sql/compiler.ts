@@ -1,6 +1,6 @@
 import { vyxUtility } from 'core/utils/vyx-utility'
 import type { DoctypeArgs } from 'core/utils/vyx-utility/records'
-import { type ExprNode, parse } from 'expressions/parse'
+import { compareInRule, type ExprNode, parse, withUserNamed } from 'expressions/parse'
 import { parseOperand } from './constants'
 import { createFolders, type FolderLibrary } from './folders'
 import { type Compilation, fnTable } from './functions'
@@ -29,6 +29,8 @@ export interface ScopeParams {
   aliasDef?: AliasDef
   /** Given for a report, whose rows are not those of the folder's table. */
   aliases?: Aliases
+  /** One "=" compares, as in all rules. */
+  isRule?: boolean
 }
 
 /**
@@ -41,9 +43,11 @@ export interface ScopeParams {
  * the day on which it was compiled as a constant.
  */
 export function createSqlCompiler(library: FolderLibrary) {
-  return (text: string, { aliases, ...scope }: ScopeParams, args: DoctypeArgs): SqlExpr[] => {
+  return (text: string, { aliases, isRule, ...scope }: ScopeParams, args: DoctypeArgs): SqlExpr[] => {
     const compile = createWalk(library, args, aliases)
-    return parse(text).map((statement) => toSqlExpr(compile(statement, scope)))
+    const statements = parse(text)
+    if (isRule) compareInRule(statements, () => false)
+    return statements.map((statement) => toSqlExpr(compile(statement, scope)))
   }
 }
 
@@ -99,7 +103,7 @@ function createWalk(library: FolderLibrary, args: DoctypeArgs, aliases?: Aliases
     for (let loop: Scope | undefined = scope; loop; loop = loop.outer) {
       if (loop.alias === steps[0]) return { steps: steps.slice(1), within: loop }
     }
-    return parseAlias(steps) ?? { steps, within: { doctypeId: scope.doctypeId, isTableRow: scope.isTableRow } }
+    return parseAlias(steps) ?? { steps: withUserNamed(steps), within: { doctypeId: scope.doctypeId, isTableRow: scope.isTableRow } }
   }
 
   function parseAlias(steps: string[]): { steps: string[]; within: Scope } | undefined {

@@ -28,10 +28,12 @@ const opTable: { [Name in Operator]?: Rules } = {
   '==': {
     ...forPairs(plainPairs, equals),
     'date,date': between('='),
+    ...forPicked((picked, id) => isOnly(picked, id)),
     ...forPairs(['string,null', 'number,null', 'boolean,null', 'date,null', 'jsonbArray,null'], (l) => `${term(l, true)} IS NULL`),
   },
   '!=': {
-    ...forPairs([...plainPairs, 'date,date'], between('!=')),
+    ...forPairs([...plainPairs, 'date,date'], differs),
+    ...forPicked((picked, id) => `(${isOnly(picked, id)}) is not true`),
     ...forPairs(['string,null', 'number,null', 'boolean,null', 'date,null', 'jsonbArray,null'], (l) => `${term(l, true)} IS NOT NULL`),
   },
   contains: {
@@ -97,6 +99,25 @@ function connect(connective: 'and' | 'or'): Writer {
 
 function forPairs(pairs: string[], write: Writer): Rules {
   return Object.fromEntries(pairs.map((pair) => [pair, write]))
+}
+
+/** A picked list beside an id, on either side. */
+function forPicked(write: Writer): Rules {
+  return {
+    ...forPairs(['jsonbArray,number', 'jsonbArray,string'], write),
+    ...forPairs(['number,jsonbArray', 'string,jsonbArray'], (id, picked) => write(picked, id)),
+  }
+}
+
+/** Whether one record alone is picked. A text is also the number that it spells. */
+function isOnly(picked: SqlOperand, id: SqlOperand): string {
+  const text = `(${term(id)})::text`
+  return `${term(picked)} in (jsonb_build_array(${text}), jsonb_build_array(vyx_number(${text})))`
+}
+
+/** Where nothing is chosen, no option is. */
+function differs(left: SqlOperand, right: SqlOperand): string {
+  return between(left.isOption || right.isOption ? 'is distinct from' : '!=')(left, right)
 }
 
 /** Texts follow the order of their characters, as everywhere else, and not the language of the database. */

@@ -1,5 +1,5 @@
 import { businessId, newBusinessArgs } from 'core/brxl/testing/new-business'
-import { createDoctypes, expressionProblem, type FieldDef, type FolderRow, writtenText } from 'core/lib/vyx-doctypes'
+import { createDoctypes, expressionProblem, type FieldDef, type FolderRow, rulesIn, type TextUse, useOfText } from 'core/lib/vyx-doctypes'
 import { expect, test } from 'vitest'
 
 const args = newBusinessArgs()
@@ -14,32 +14,64 @@ test.each([
   ['leaveStatu.id == "created"', "Invalid field name: 'leaveStatu'"],
   ['some(approvers, [each], eac.name == 1)', "Invalid field name: 'eac'"],
   ['env.employee.grops contains "admin"', "Invalid field name: 'env.employee.grops'"],
-  ['leaveStatus.id ==', expect.stringMatching(/^Parse Error: /)],
+  ['leaveStatus.id ==', 'Its end is missing.'],
+  ['nonsense(leaveStatus)', 'There is no function "nonsense".'],
+  ['utils.nonsense(leaveStatus)', 'There is no function "utils.nonsense".'],
+  ['utils.getMonthName(4) == "April" and lengthList(employeeId) == 1', null],
+  ['leaveStatus == "aproved"', '"Status" has no option "aproved".'],
+  ['leaveStatus.id containedIn ["created", "aproved"]', '"Status" has no option "aproved".'],
+  ['leaveStatus.label == "Approved" and leaveStatus contains "appr"', null],
 ])('%s', (text, expected) => {
   expect(problem(['leaves'], text, 'approvers == 1')).toEqual(expected)
 })
 
+const twoSigns = 'One "=" writes a value. Write "==" to compare.'
+
+test.each<[use: TextUse, text: string, expected: string | null]>([
+  ['rule', 'leaveStatus = "approved"', twoSigns],
+  ['rule', 'admin = true', twoSigns],
+  ['rule', 'name = "x"; leaveStatus == "approved"', twoSigns],
+  ['rule', 'env.employee.id = 5', twoSigns],
+  ['rule', 'some(employeeId, [each], each.id = 5)', twoSigns],
+  ['rule', 'left = 5; left > 4', null],
+  ['rule', 'lef = 5; 5 > 4', "Invalid field name: 'lef'"],
+  ['search', 'leaveStatus = "approved"', twoSigns],
+  ['search', 'getMonth(creationDate) == getCurrentMonth()', null],
+  ['search', 'round(id) == 5', 'There is no function "round" in filters.'],
+  ['rule', 'getCurrentMonth() == "05"', 'There is no function "getCurrentMonth".'],
+  ['actions', 'leaveStatus = "approved"', null],
+  ['actions', 'leaveStatus = if(1 > 2, "approved", "aproved")', '"Status" has no option "aproved".'],
+  ['actions', 'leaveStatu = "approved"', "Invalid field name: 'leaveStatu'"],
+  ['actions', 'id = seq.nextval("nope")', 'There is no sequence "nope".'],
+  ['value', 'total = 5 * 3', null],
+])('as %s: %s', (use, text, expected) => {
+  expect(problem(['leaves'], text, '', { use })).toBe(expected)
+})
+
+test.each([
+  ['id > "4"', 'Line 1, sign 6: "4" cannot stand here. Numbers stand without quotation marks.'],
+  ['name == "a" and "b"', 'On each side of "and" stands a whole comparison.'],
+  ['name == "a"\n  "b"', 'Line 2, sign 3: "b" cannot stand here.'],
+  ["name == 'a'", 'Line 1, sign 9: "\'" cannot stand here. Texts stand between double quotation marks.'],
+  ['id == 5 && id == 6', 'Line 1, sign 9: "&" cannot stand here. Write "and".'],
+  ['id == {employeeId[0].id} id', 'Line 1, sign 26: "id" cannot stand here.'],
+  ['id == 1 == 2', 'It can be read in two ways. Put brackets around what belongs together.'],
+])('%s is refused in words', (text, expected) => {
+  expect(problem(['leaves'], text)).toBe(expected)
+})
+
 test('no rule of a new firm is refused', () => {
   const folders = (args.bsettings!.folders!.folder as Record<number, Record<string, FolderRow>>)[businessId]!
-  const keys = [
-    'expr',
-    'dataExpr',
-    'readonlyExpr',
-    'visibleExpr',
-    'validExpr',
-    'overrideExpr',
-    'conditions',
-    'permissions',
-    'sharedPermissions',
-    'actions',
-  ]
-  const rules = Object.entries(folders).flatMap(([id, { customField = {}, txn = {} }]) => {
-    const fields = Object.values(customField).flatMap((field) => [field, ...((field?.recordDef as FieldDef[]) ?? [])])
-    const texts = [...fields, ...Object.values(txn)].flatMap((definition) =>
-      keys.map((key) => writtenText((definition as Record<string, string>)?.[key])),
-    )
-    return texts.filter((text) => typeof text === 'string' && text.trim()).map((text) => ({ id, text: text! }))
-  })
+  const rules = Object.entries(folders).flatMap(([id, { customField = {}, txn = {} }]) =>
+    [...Object.values(customField), ...Object.values(txn)].flatMap((definition) => {
+      const columns = (definition as FieldDef | null)?.recordDef ?? []
+      const names = [`${id}List`, ...columns.map((column) => column.id!)]
+      const folderIds = [id, (definition as FieldDef | null)?.dest ?? ''].filter(Boolean)
+      return [definition, ...columns]
+        .flatMap((each) => Object.entries(rulesIn(each ?? {})))
+        .map(([key, text]) => ({ id, text, problem: problem(folderIds, text, '', { use: useOfText(key), names }) }))
+    }),
+  )
   expect(rules.length).toBeGreaterThan(500)
-  expect(rules.filter(({ id, text }) => problem([id], text))).toEqual([])
+  expect(rules.filter((rule) => rule.problem)).toEqual([])
 })

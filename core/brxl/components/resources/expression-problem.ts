@@ -1,82 +1,118 @@
-/** Whether an expression can be read, and names only what its records have. */
+/** Whether an expression can be read, does no more than it is there for, and names only what there is. */
 
 import { undeclaredValues } from 'core/brxl/templates/folders/starter-folders/undeclared-values'
 import type { DoctypeArgs, FieldDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
-import { type ExprNode, parse } from 'expressions/parse'
+import { isFunction, isOwnName } from 'core/utils/vyx-expression'
+import { recordMembers } from 'core/utils/vyx-utility/records'
+import { fnTable } from 'expressions/compile/sql/functions'
+import { type ExprNode, literalText, parse, processNodes, writesOfRule } from 'expressions/parse'
+import { readSettings } from '../settings'
+import { placesOf } from './named-fields'
 import { reasonOf } from './stored-definitions'
+import { unknownOptions } from './unknown-options'
 
-/** Columns of the tables, and what a record has without a field. */
-const columns = [
-  'id',
-  'type',
-  'name',
-  'txnDate',
-  'createdBy',
-  'createdByUserName',
-  'creationDate',
-  'lastModified',
-  'ownerBusinessId',
-  'attributes',
-  'systemGroup',
-]
+/** A rule asks the record, a search the database. A value is computed, actions write, and inputs fill a record of another folder. */
+export type TextUse = 'rule' | 'search' | 'value' | 'actions' | 'inputs'
+
+interface Purpose {
+  use?: TextUse
+  /** Further names that the text may read. */
+  names?: string[]
+}
+
+/** What the texts of fields and transactions are for, by their keys. All others compute a value. */
+const uses: Record<string, TextUse> = {
+  ...{ readonlyExpr: 'rule', visibleExpr: 'rule', validExpr: 'rule' },
+  ...{ conditions: 'rule', permissions: 'rule', sharedPermissions: 'rule' },
+  ...{ actions: 'actions', inputs: 'inputs', filters: 'inputs' },
+}
+
+export const useOfText = (key: string): TextUse => uses[key] ?? 'value'
 
 /** Names with a meaning of their own. */
 const ownNames = ['userInput', 'setVal', 'nextVal', 'envGroups', 'envAddressbookId']
 
 const ofEmployee = ['id', 'employeeId', 'userId', 'businessId', 'groups', 'role', 'timezone', 'loginName', 'loginCountryId']
 
+const writesInRule = 'One "=" writes a value. Write "==" to compare.'
+
 /**
  * A sentence for the user about the first thing that is wrong with a text, or null. `doctypeIds` are the folders whose fields it
  * may name. What the stored text names stays allowed.
  */
 export function expressionProblem(vyxDoctypes: VyxDoctypes, args: DoctypeArgs) {
-  return (doctypeIds: string[], text: string, stored = ''): string | null => {
+  return (doctypeIds: string[], text: string, stored = '', { use = 'value', names = [] }: Purpose = {}): string | null => {
     if (!text.trim()) return null
     const tree = read(text)
     if (typeof tree === 'string') return tree
+    const fields = doctypeIds.flatMap(fieldsOf)
+    const isRule = use === 'rule' || use === 'search'
+    const isOwn = isOwnName(fields)
+    if (isRule && writesOfRule(tree, (name) => isOwn(name) && !names.includes(name)).length > 0) return writesInRule
+
     const before = read(stored)
-    const known = new Set([...columns, ...ownNames, ...namesIn(doctypeIds), ...(typeof before === 'string' ? [] : namesOf(before))])
-    const unknown = namesOf(tree).find((name) => !known.has(name) && !known.has(firstStep(name)))
-    return unknown === undefined ? null : `Invalid field name: '${unknown}'`
+    const others = doctypeIds.flatMap((id) => undeclaredValues[id] ?? []).map((path) => path.split('.').at(-1)!)
+    const user = [...ofEmployee, ...Object.keys(args.env ?? {})].map((name) => `env.employee.${name}`)
+    const known = new Set([...recordMembers, ...ownNames, ...user, ...fields.map(({ id }) => id!), ...others, ...names])
+    const problemsIn = (statements: ExprNode[]) => [
+      ...namesOf(statements, use !== 'value')
+        .filter((name) => !known.has(name) && !known.has(firstStep(name)))
+        .map((name) => `Invalid field name: '${name}'`),
+      ...unknownCalls(args, statements, use),
+      ...(use === 'inputs' ? [] : unknownOptions(placesOf(vyxDoctypes, args), doctypeIds[0] ?? '', statements)),
+    ]
+    const allowed = new Set(typeof before === 'string' ? [] : problemsIn(before))
+    return problemsIn(tree).find((problem) => !allowed.has(problem)) ?? null
   }
 
-  function namesIn(doctypeIds: string[]): string[] {
-    const user = [...ofEmployee, ...Object.keys(args.env ?? {})].map((name) => `env.employee.${name}`)
-    const fields = doctypeIds.flatMap(
-      (id) =>
-        vyxDoctypes
-          .queryDoctype(args)<FieldDef[]>(id, [{ fields: 1 }], [[{ selTxn: 'brixel' }]])
-          ?.map((field) => field.id!) ?? [],
-    )
-    const others = doctypeIds.flatMap((id) => undeclaredValues[id] ?? []).map((path) => path.split('.').at(-1)!)
-    return [...user, ...fields, ...others]
+  function fieldsOf(doctypeId: string): FieldDef[] {
+    return vyxDoctypes.queryDoctype(args)<FieldDef[]>(doctypeId, [{ fields: 1 }], [[{ selTxn: 'brixel' }]]) ?? []
   }
 }
 
 /** The tree, or why there is none. What stands in braces is filled in before the text is run. */
 function read(text: string): ExprNode[] | string {
-  const filled = text.replaceAll(/\{[^{}]*\}/g, 'null')
+  const filled = text.replaceAll(/\{[^{}]+\}/g, (braces) => '1'.padEnd(braces.length))
   try {
     return filled.trim() ? parse(filled) : []
   } catch (failure) {
-    return reasonOf(failure)
+    return reasonOf(failure, filled)
   }
+}
+
+/** Sentences about functions and number sequences that do not exist. */
+function unknownCalls(args: DoctypeArgs, statements: ExprNode[], use: TextUse): string[] {
+  const found: string[] = []
+  processNodes(statements, (node) => {
+    if (node.type !== 'Function') return
+    const isKnown = use === 'search' ? Object.hasOwn(fnTable, node.value) : isFunction(node.value)
+    if (!isKnown) found.push(`There is no function "${node.value}"${use === 'search' ? ' in filters' : ''}.`)
+    const [first] = node.right.value
+    if (!node.value.startsWith('seq.') || Array.isArray(first) || !first?.value) return
+    const sequence = literalText(String(first.value))
+    if (!Object.hasOwn(readSettings(args, 'resources', 'sequence'), sequence)) found.push(`There is no sequence "${sequence}".`)
+  })
+  return found
 }
 
 const firstStep = (path: string) => /^[^.[]*/.exec(path)![0]
 
-/** The names that a text reads and does not make itself: the first step of each path, of the user one more. */
-function namesOf(statements: ExprNode[]): string[] {
+/**
+ * The names that a text reads and does not make itself: the first step of each path, of the user one more. With `areWritesNamed`
+ * also those that it makes and never reads, which were meant as fields.
+ */
+function namesOf(statements: ExprNode[], areWritesNamed: boolean): string[] {
   const read = new Set<string>()
   const made = new Set<string>()
   for (const statement of statements) visit(statement, new Set())
-  return [...read].filter((name) => !made.has(name))
+  return [...[...read].filter((name) => !made.has(name)), ...[...made].filter((name) => areWritesNamed && !read.has(name))]
 
   function visit(node: ExprNode, bound: ReadonlySet<string>) {
     if (node.type === 'Identifier') name(node.value, bound)
     else if (node.type === 'AssignmentOperator') {
       visit(node.right, bound)
-      made.add(firstStep(node.left.value))
+      const target = firstStep(node.left.value)
+      if (!bound.has(target)) made.add(target)
     } else if (node.type === 'Function') visitArguments(node.right.value, bound)
     else for (const side of [node.left, node.right]) if (side) visit(side, bound)
   }

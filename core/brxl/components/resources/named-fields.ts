@@ -1,4 +1,4 @@
-import type { FieldDef } from 'core/lib/vyx-doctypes'
+import type { DoctypeArgs, FieldDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { type ExprNode, type FunctionNode, processNodes } from 'expressions/parse'
 
@@ -59,4 +59,17 @@ export function namedFields({ fieldsOf, pickedFolder }: FieldPlaces, folderId: s
 function elementNames({ right }: FunctionNode): (string | undefined)[] {
   const names = right.value[1]
   return Array.isArray(names) ? names.map(({ value }: ExprNode) => value as string | undefined) : []
+}
+
+/** The places of all folders of a business, each asked for once. */
+export function placesOf(vyxDoctypes: VyxDoctypes, args: DoctypeArgs): FieldPlaces {
+  const known = new Map<string, FieldDef[]>([['', []]])
+  const ask = (id: string) => vyxDoctypes.queryDoctype(args)<FieldDef[]>(id, [{ fields: 1 }], [[{ selTxn: 'brixel' }]]) ?? []
+  return {
+    fieldsOf(id) {
+      if (!known.has(id)) known.set(id, ask(id))
+      return known.get(id)!
+    },
+    pickedFolder: ({ type, doctypeId, source }) => (type === 'docpicker' && doctypeId) || source?.doctypeId || '',
+  }
 }

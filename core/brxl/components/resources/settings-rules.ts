@@ -4,7 +4,7 @@ import { type ExprNode, listItems, literalText, parse, processNodes } from 'expr
 import { outsideCalls } from 'expressions/run/outside-calls'
 import { readSettings } from '../settings'
 import { isWritten, writtenText } from '../written-texts'
-import { type FieldPlaces, type NamedField, namedFields } from './named-fields'
+import { type FieldPlaces, type NamedField, namedFields, placesOf } from './named-fields'
 
 /** Labels, as a sentence says them: "Approve" in Leaves. */
 export interface NamedRule {
@@ -62,18 +62,6 @@ export function rulesWithOption(vyxDoctypes: VyxDoctypes, args: DoctypeArgs) {
       ...definitionsOf(args).filter(({ definition }) => isOffered(definition) && definition.defaults === option),
       ...rulesOf(args).filter((rule) => rule.text.includes(option) && needs(rule)),
     ]
-  }
-}
-
-function placesOf(vyxDoctypes: VyxDoctypes, args: DoctypeArgs): FieldPlaces {
-  const known = new Map<string, FieldDef[]>([['', []]])
-  const ask = (id: string) => vyxDoctypes.queryDoctype(args)<FieldDef[]>(id, [{ fields: 1 }], [[{ selTxn: 'brixel' }]]) ?? []
-  return {
-    fieldsOf(id) {
-      if (!known.has(id)) known.set(id, ask(id))
-      return known.get(id)!
-    },
-    pickedFolder: ({ type, doctypeId, source }) => (type === 'docpicker' && doctypeId) || source?.doctypeId || '',
   }
 }
 

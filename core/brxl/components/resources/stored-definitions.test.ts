@@ -18,7 +18,11 @@ describe('a field is refused', () => {
     ['with a name that reaches into objects', text({ id: 'constructor' }), /"constructor" has a meaning/],
     ['of an unknown type', text({ type: 'hologram' }), /no field type "hologram"/],
     ['with an unknown data source', text({ type: 'select', datasource: 'gone' }), /no data source "gone"/],
-    ['with a rule that does not parse', text({ visibleExpr: 'a &&' }), /^The visibility rule cannot be read\. Parse Error: line 1/],
+    [
+      'with a rule that does not parse',
+      text({ visibleExpr: 'a &&' }),
+      /^The visibility rule cannot be read\. Line 1, sign 3: "&" cannot stand here/,
+    ],
     [
       'with such a rule in a column',
       text({ type: 'recordset', recordDef: [{ id: 'qty', type: 'number', label: 'Qty', expr: '(' }] }),

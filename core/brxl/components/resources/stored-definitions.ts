@@ -2,6 +2,8 @@
 import type { DoctypeArgs, FieldDef, TxnDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { forbiddenKeys } from 'core/utils/vyx-utility/members'
+import { recordMembers } from 'core/utils/vyx-utility/records'
+import { parseFault } from 'expressions/parse'
 import { reservedWords } from 'expressions/parse/grammar'
 import { undeclaredValues } from '../../templates/folders/starter-folders/undeclared-values'
 import { expressionsOf } from '../per-library'
@@ -17,13 +19,7 @@ type Definition = FieldDef | TxnDef
 type Problem = string | null
 
 /** Names that no text could read as a field. */
-export const unreadableNames = new Set<unknown>([...reservedWords, ...forbiddenKeys, 'env'])
-
-/** What every record has, or an answer brings along. */
-const recordMembers = [
-  ...['id', 'type', 'name', 'status', 'txnDate', 'createdBy', 'createdByUserName', 'creationDate', 'lastModified'],
-  ...['ownerBusinessId', 'attributes', 'systemGroup'],
-]
+export const unreadableNames = new Set<unknown>([...reservedWords, ...forbiddenKeys, 'env', 'envGroups', 'envAddressbookId'])
 
 const fieldTexts = {
   expr: 'The text that computes the value',
@@ -103,7 +99,7 @@ function definitionChecks(vyxDoctypes: VyxDoctypes, args: DoctypeArgs, doctypeId
   /** Of a new field: the folder has a value of this name already, which rules would then mean. */
   const taken = ({ id = '' }: Definition): Problem => {
     const undeclared = (undeclaredValues[doctypeId] ?? []).map((path) => path.split(/[.[]/)[2])
-    const isTaken = [...recordMembers, ...undeclared].includes(id) || fields.some((each) => each.id === id)
+    const isTaken = [...recordMembers, 'status', ...undeclared].includes(id) || fields.some((each) => each.id === id)
     return isTaken ? `"${id}" is taken. Choose another name.` : null
   }
 
@@ -143,12 +139,15 @@ function textProblem(name: string, text: unknown, transpile: (params: { expr: st
     transpile({ expr: text })
     return null
   } catch (failure) {
-    return `${name} cannot be read. ${reasonOf(failure)}`
+    return `${name} cannot be read. ${reasonOf(failure, text)}`
   }
 }
 
-/** What the parser says, without the marks of the rooms it came through. */
-export const reasonOf = (failure: unknown) => String((failure as Error)?.message ?? failure).replace(/^.*?(?=Parse Error: )/s, '')
+/** Why a text cannot be used, for who wrote it. */
+export function reasonOf(failure: unknown, text = ''): string {
+  const message = String((failure as Error)?.message ?? failure)
+  return parseFault(message, text) ?? message
+}
 
 function firstProblem<Element>(list: Element[], problemOf: (element: Element) => Problem): Problem {
   for (const element of list) {

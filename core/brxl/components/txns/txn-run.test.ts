@@ -50,6 +50,32 @@ describe('on a record of the own business', () => {
     expect(forged).toHaveProperty('env')
   })
 
+  it.each([
+    ['status = "closed"', false],
+    ['status = "open"', true],
+    ['admin = true', false],
+    ['status = "closed"; status == "closed"', false],
+    ['env.employee.groups = "admin"', false],
+    ['some(list, [each], each.id = 1)', false],
+    ['mine = 5; mine > 4', true],
+  ])('%s writes nothing, so it frees nothing', (conditions, expected) => {
+    const txn = { first: { conditions }, second: { conditions: 'status == "closed" or mine == 5' } }
+    const list = [{ id: 2 }]
+    expect(permitted(txn, { env: inGroups('team') }, { ...open, list })?.includes('first')).toBe(expected)
+    expect(permitted(txn, { env: inGroups('team') }, { ...open, list })).not.toContain('second')
+  })
+
+  it.each([
+    ['envGroups contains "guard"', true],
+    ['envGroups contains "admin"', false],
+    ['envAddressbookId == driver', true],
+    ['driver contains 5 and state == "asked"', true],
+    ['state != "asked"', false],
+  ])('%s means what the suggestions say', (conditions, expected) => {
+    const row = { id: 1, driver: [{ id: 5, name: 'Ravi' }], state: { id: 'asked', label: 'Asked' } }
+    expect(permitted({ close: { conditions } }, { env: inGroups('guard') }, row)?.includes('close')).toBe(expected)
+  })
+
   it('a rule that cannot be read is an error, one that fails denies', () => {
     expect(() => permitted({ close: { permissions: 'a &&' } }, {})).toThrow(/^compile error/)
     expect(permitted({ close: { permissions: 'nothing contains 5' } }, {}, open)).not.toContain('close')

@@ -104,7 +104,7 @@ function permissionTests(vyxDoctypes: VyxDoctypes): (args: DoctypeArgs, inputs: 
     const evaluate = once(() => expressionsOf(vyxDoctypes).evaluate({ row: withoutEnv(row) }, args))
     const transpile = once(() => compiler(args, doctypeId))
     const functionOf = (expr: string) => {
-      if (!functions.has(expr)) functions.set(expr, transpile()({ expr }))
+      if (!functions.has(expr)) functions.set(expr, transpile()({ expr, isRule: true }))
       return functions.get(expr)
     }
 
