@@ -1,8 +1,10 @@
 import type { Page } from '@playwright/test'
 import type { RecordOf } from 'core/brxl/records'
 import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { pressAtOnce } from './fast-keys'
 import { chooseAction, configure, create, openFolder, settingsOf, type Values } from './folders'
 import { type Ask, makeFirm, onTop, readMessage, signIn, tile } from './people'
+import { makeRoster, openRoster, run } from './rosters'
 import { expect, test } from './system'
 
 const cell = (page: Page, row: number, column: string) => onTop(page).locator(`.ag-row[row-index="${row}"] [col-id="${column}"]`)
@@ -16,8 +18,11 @@ async function openSheet(page: Page, system: Parameters<typeof makeFirm>[0], pen
   )
   for (const penalty of penalties.toReversed())
     await create(firm.ask, 'deductions', 'D', { employeeId: [ravi!.id], month: '08', year: '2026', penalty })
+  const fields = { paid: 'switch', day: 'date' }
+  for (const [id, type] of Object.entries(fields))
+    await configure(firm.ask, { [`deductions.customField.${id}`]: { id, type, label: id } }, 'create')
   const { businessId } = (await firm.ask('/shells/list')).result[0].env
-  const gridCols = ['employeeId', 'month', 'penalty', 'otherDeductions'].map((id) => ({
+  const gridCols = ['employeeId', 'month', 'penalty', 'paid', 'day', 'otherDeductions'].map((id) => ({
     id,
     visible: true,
     cellFreeze: id === 'employeeId',
@@ -161,6 +166,138 @@ test('who types on while a save is under way loses neither his place nor a digit
   await keyboard.press('Delete')
   await expect(cell(page, 1, 'penalty')).toHaveText('')
   await expect(cell(page, 2, 'penalty')).toHaveText('')
+})
+
+test('numbers are typed over, and what is no number changes nothing', async ({ page, system, isMobile }) => {
+  test.skip(isMobile, 'A phone has no keys for this.')
+  const { ask } = await openSheet(page, system, [310, 320, 330, 340, 350])
+  await cell(page, 0, 'penalty').click()
+  await pressAtOnce(page, '-', '5', 'Enter', 'ArrowDown', '.', '5', 'Enter', 'ArrowDown', '7', 'Enter', 'ArrowDown', 'x', 'Enter')
+  await expect(cell(page, 2, 'penalty')).toHaveText('7.00')
+  await expect(cell(page, 3, 'penalty')).toHaveText('340.00')
+
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  const paste = async (text: string) => {
+    await page.evaluate((copied) => navigator.clipboard.writeText(copied), text)
+    await page.keyboard.press('Control+v')
+  }
+  await pressAtOnce(page, 'ArrowDown', 'F2')
+  await paste('501\t7\n502\t8\n')
+  await expect(page.getByText('only one number fits here')).toBeVisible()
+  await paste('501\n')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Alt+S')
+  await expect(saveButton(page)).toBeDisabled()
+  expect((await stored(ask)).map(([_who, _month, penalty]: unknown[]) => penalty)).toEqual([-5, 0.5, 7, 340, 501])
+})
+
+test('Tab and the keys after it meet the next cell, of whatever kind it is', async ({ page, system, isMobile }) => {
+  test.skip(isMobile, 'A phone has no keys for this.')
+  await openSheet(page, system, [10])
+  await cell(page, 0, 'penalty').click()
+  await pressAtOnce(page, '7', 'Tab', 'Enter', 'Tab', ...'12252026', 'Tab', '8', 'Enter')
+  for (const [column, text] of Object.entries({ penalty: '7.00', paid: 'Yes', day: '25-12-2026', otherDeductions: '8.00' }))
+    await expect(cell(page, 0, column)).toHaveText(text)
+})
+
+test('on every visit and after every filter the keyboard goes on at once', async ({ page, system, isMobile }) => {
+  test.skip(isMobile, 'A phone has no keys for this.')
+  await openSheet(page, system, [10, 20, 30])
+  const focused = page.locator('.ag-cell:focus')
+  const head = (column: string) => onTop(page).locator(`.ag-header-cell[col-id="${column}"]`)
+  await onTop(page).getByRole('button', { name: 'Back' }).click()
+  await tile(page, 'Payroll Deductions').click()
+  await expect(focused).toHaveAttribute('col-id', 'employeeId')
+  // What was opened and left can be opened again.
+  await head('month').locator('.open-filter').click()
+  await expect(page.locator('.column-filter select')).toBeFocused()
+  await page.keyboard.press('Escape')
+  await expect(focused).toHaveAttribute('col-id', 'employeeId')
+  for (const [column, text] of [
+    ['month', 'Aug'],
+    ['penalty', '20'],
+  ] as const) {
+    await head(column).locator('.open-filter').click()
+    await expect(page.locator('.column-filter').locator('select, input')).toBeFocused()
+    await page.keyboard.type(text)
+    await page.keyboard.press('Enter')
+    await expect(head(column).locator('.filter-value')).toContainText(text)
+    await expect(focused).toHaveAttribute('col-id', column)
+  }
+  await expect(cell(page, 0, 'penalty')).toHaveText('20.00')
+  await head('penalty').locator('.filter-value').click()
+  await expect(cell(page, 2, 'penalty')).toHaveText('30.00')
+  await expect(focused).toHaveAttribute('col-id', 'penalty')
+})
+
+test('on a phone a column is filtered, and shown whole again, with taps alone', async ({ page, system, isMobile }) => {
+  test.skip(!isMobile, 'A desk has a pointer.')
+  await openSheet(page, system, [10, 20])
+  const head = onTop(page).locator('.ag-header-cell[col-id="penalty"]')
+  await head.locator('.open-filter').tap()
+  await page.locator('.column-filter input').tap()
+  await page.keyboard.type('20')
+  await page.getByRole('button', { name: 'apply' }).tap()
+  await expect(cell(page, 0, 'penalty')).toHaveText('20.00')
+  await head.locator('.filter-value').tap()
+  await expect(cell(page, 1, 'penalty')).toHaveText('20.00')
+  await expect(head).toHaveAttribute('aria-sort', 'none')
+})
+
+test('each command meets the cell that has the focus, however fast the keys follow', async ({ page, system, isMobile }) => {
+  test.skip(isMobile, 'A phone has no keys for this.')
+  const { ask } = await openSheet(page, system, [10, 20, 30, 40, 50])
+  await cell(page, 0, 'penalty').click()
+  await pressAtOnce(page, 'ArrowDown', 'Delete', 'ArrowDown', 'Alt+R', 'ArrowDown', 'ArrowDown', 'ArrowUp', '7', 'Enter', 'Alt+S')
+  await expect(cell(page, 1, 'penalty')).toHaveText('')
+  await expect(saveButton(page)).toBeDisabled()
+  expect((await stored(ask)).map(([_who, _month, penalty]: unknown[]) => penalty)).toEqual([10, undefined, 7, 50])
+})
+
+test('in a month of duty, fast keys meet the day and the guard that have the focus', async ({ page, system, isMobile }) => {
+  test.skip(isMobile, 'A phone has no keys for this.')
+  const firm = await makeRoster(system)
+  await firm.allocate(await firm.hire('Sita Rao'), run('2026-08-01', '2026-08-31', 'N'))
+  await openRoster(page, firm)
+  const day = (row: number, date: number) => cell(page, row, String(date))
+  await expect(day(0, 3)).toHaveText('N')
+  await day(0, 3).click()
+  await pressAtOnce(page, 'ArrowDown', 'Control+C', 'ArrowRight', 'Control+Delete', 'ArrowRight', 'ArrowUp', 'Control+Delete')
+  await expect(day(1, 4)).toHaveText('')
+  await expect(day(0, 5)).toHaveText('')
+  for (const [row, date, shift] of [
+    [0, 3, 'N'],
+    [0, 4, 'N'],
+    [1, 3, 'E'],
+    [1, 5, 'E'],
+  ] as const)
+    await expect(day(row, date)).toHaveText(shift)
+  await pressAtOnce(page, 'ArrowDown', 'ArrowLeft', 'Control+V')
+  await expect(day(1, 4)).toHaveText('E')
+  await pressAtOnce(page, 'ArrowUp', 'ArrowRight', 'ArrowDown', 'ArrowDown', 'Delete', 'Control+Delete', 'Alt+R')
+  await expect(onTop(page).locator('.ag-row-pinned .ag-cell-focus')).toBeVisible()
+  await expect(saveButton(page, 'Save 2 changes')).toBeEnabled()
+
+  await page.keyboard.press('Alt+S')
+  await expect(saveButton(page)).toBeDisabled()
+  await onTop(page).locator('.footer').getByRole('button', { name: 'Attendance', exact: true }).click()
+  await expect(day(1, 4)).toHaveText('P(E)')
+  await day(0, 3).click()
+  await pressAtOnce(page, 'ArrowDown', 'ArrowRight', 'Control+Shift+A')
+  await expect(day(1, 4)).toHaveText('A(F)')
+  await expect(day(0, 3)).toHaveText('P(N)')
+
+  await onTop(page).locator('.footer').getByRole('button', { name: 'Allocation', exact: true }).click()
+  await expect(day(0, 3)).toHaveText('N')
+  await day(0, 3).click()
+  await page.keyboard.type('E')
+  await expect(onTop(page).getByLabel('In Time')).toHaveValue('0360')
+  await day(1, 14).hover()
+  await page.mouse.wheel(1500, 0)
+  await expect(day(0, 3)).not.toBeInViewport()
+  await page.keyboard.press('ArrowDown')
+  await expect(day(0, 3)).toBeInViewport()
+  await expect(onTop(page).getByLabel('Out Time')).toHaveValue('0360')
 })
 
 test('one firm corrects its time records in two views of its own', async ({ page, system, isMobile }) => {

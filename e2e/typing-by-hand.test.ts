@@ -1,8 +1,9 @@
 import type { Page } from '@playwright/test'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
-import { chooseAction, configure, create, field, openFolder, pick, press, rows, typeDate } from './folders'
-import { makeFirm, onTop, readMessage, tile } from './people'
-import { expect, test } from './system'
+import { pressAtOnce } from './fast-keys'
+import { chooseAction, configure, create, field, lines, openFolder, openSettings, pick, press, rows, typeDate } from './folders'
+import { makeFirm, onTop, readMessage, signIn, tile } from './people'
+import { expect, startSystem, test } from './system'
 
 const box = (page: Page, id: string, name?: string) =>
   field(page, id)
@@ -194,6 +195,66 @@ test('an attendance record is entered without the mouse', async ({ page, system,
   expect(await focused()).toBeDefined()
   await keyboard.press('Control+s')
   await expect(rows(page)).toHaveCount(1)
+})
+
+test('who types a name and goes on at once picks the one with this name', async ({ page, system, isMobile }) => {
+  test.skip(isMobile, 'A phone has no keys for this.')
+  const firm = await makeFirm(system)
+  for (const employeeName of ['Anil', 'Mohan', 'Ravi']) await create(firm.ask, 'employees', employeeName.toLowerCase(), { employeeName })
+  await openFolder(page, firm, 'Attendance', 'Attendance')
+  await chooseAction(page, 'New Attendance')
+  for (const [typed, name] of [
+    ['moh', 'Mohan'],
+    ['rav', 'Ravi'],
+  ] as const) {
+    await field(page, 'employeeId').getByRole('button').first().click()
+    await expect(rows(page)).not.toHaveCount(0)
+    await page.getByRole('searchbox').last().selectText()
+    await pressAtOnce(page, ...typed, 'ArrowDown', 'Enter')
+    await expect(field(page, 'employeeId')).toContainText(name)
+  }
+})
+
+test('the lines of a list are filled in their places with Tab alone', async ({ page, isMobile }) => {
+  test.skip(isMobile, 'A phone has no Tab key.')
+  // The first firm is that of the operator, who can try all controls.
+  const system = await startSystem({ HOME_BUSINESS_ID: '1' })
+  try {
+    const firm = await makeFirm(system)
+    await page.goto(system.url)
+    await signIn(page, firm)
+    await openSettings(page, 'Test Recursive Property Sheet')
+    const list = lines(page, 'recordsetLocal')
+    const cells = (line: number) => list.nth(line).locator('[role=cell]:not(.recordset, .actions)')
+    await cells(0).first().click()
+    await pressAtOnce(
+      page,
+      'Control+a',
+      'x',
+      'Tab',
+      '5',
+      'Tab',
+      'Control+a',
+      'y',
+      'Tab',
+      '6',
+      'Shift+Tab',
+      'Shift+Tab',
+      '7',
+      'Tab',
+      'Control+a',
+      'Delete',
+      'Escape',
+    )
+    await expect(cells(0)).toHaveText(['x', '7'])
+    await expect(cells(1)).toHaveText(['y', '6'])
+
+    await cells(3).first().click()
+    await pressAtOnce(page, 'Tab', 'Tab')
+    await expect(list.nth(3).getByRole('button', { name: 'Remove' })).toBeFocused()
+  } finally {
+    await system.stop()
+  }
 })
 
 test('a picked name is corrected in its place', async ({ page, system }) => {

@@ -53,6 +53,7 @@ export const galleryFields = (): FieldDef[] => [
     template: 'grid',
     recordDef: [
       { id: 'note', type: 'text', label: 'Notes' },
+      { id: 'count', type: 'number', label: 'Count' },
       { id: 'kids', type: 'recordset', label: 'Kids', recordDef: [{ id: 'name', type: 'text', label: 'Name' }] },
     ],
   },

@@ -32,7 +32,7 @@ export class ColumnHead implements IInnerHeaderComponent {
   private draw() {
     const { label, className = '', hint = '', filterText, openFilter, clearFilter } = this.head
     this.element.className = `column-head ${className}`
-    this.element.title = hint
+    this.element.title = hint || label
     const name = document.createElement('span')
     name.className = 'name'
     name.textContent = label
@@ -47,7 +47,7 @@ export class ColumnHead implements IInnerHeaderComponent {
   }
 }
 
-/** A click on it is none on the head, which would sort. */
+/** A click or a tap on it is none on the head, which would sort. */
 function button(className: string, label: string, icon: string, work: (event: Event) => void): HTMLButtonElement {
   const element = document.createElement('button')
   const sign = document.createElement('ion-icon')
@@ -56,6 +56,7 @@ function button(className: string, label: string, icon: string, work: (event: Ev
   sign.setAttribute('icon', icon)
   sign.setAttribute('aria-hidden', 'true')
   element.append(sign)
+  for (const type of ['touchstart', 'touchend']) element.addEventListener(type, (event) => event.stopPropagation(), { passive: true })
   element.addEventListener('click', (event) => {
     event.stopPropagation()
     work(event)

@@ -45,8 +45,8 @@ export interface Sheet extends FolderGrid {
   /** An editor was left with this value. */
   accept(row: GridRow, column: GridColumn, value: unknown): void
   isShown(row: GridRow): boolean
-  /** The focus has moved on the screen. */
-  focused(cell: GridCell): void
+  /** The focus has moved on the screen, perhaps to where no record stands. */
+  focused(cell?: GridCell): void
   /** Saves first, then asks for the list. False when it stays as it is. */
   filterBy(filter: FieldDef, value: unknown): Promise<boolean>
   filterLocally(column: GridColumn, typed: string): void
@@ -135,7 +135,7 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
     getFocusedCell,
     setFocusedCell,
     focused(cell) {
-      focus.value = { key: cell.row.key, column: cell.column.id }
+      focus.value = cell && { key: cell.row.key, column: cell.column.id }
     },
     moveFocus(direction) {
       const cell = getFocusedCell()
@@ -403,7 +403,8 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
 
   function setFocusedCell(given?: GridCell) {
     const [row] = shownRows()
-    const cell = given ?? (row && { row, column: leaves()[0]! })
+    const column = leaves().find(({ id }) => id === focus.value?.column) ?? leaves()[0]!
+    const cell = given ?? (row && { row, column })
     if (!cell) return
     grid.focused(cell)
     grid.screen?.focus(cell)
@@ -419,7 +420,9 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
 
   async function filterBy(filter: FieldDef, value: unknown): Promise<boolean> {
     grid.screen?.acceptEdit()
+    const column = leaves().find(({ field }) => field && fieldPath(field) === fieldPath(filter))
     const cell = getFocusedCell()
+    if (cell && column) setFocusedCell({ row: cell.row, column })
     await Promise.all(searches)
     const isSaved = await queue.processTxnQueue().then(
       ({ refused }) => refused.length === 0,
@@ -429,7 +432,6 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
     if ((value ?? '') === '') deleteObjectByPath(view.values, fieldPath(filter))
     else setObjectValueByKey(view.values, fieldPath(filter), value)
     view.apply()
-    if (cell) grid.focused(cell)
     return true
   }
 

@@ -42,7 +42,7 @@ export interface FolderGrid {
   recalcHideRow(): void
 
   getFocusedCell(): GridCell | undefined
-  /** Without a cell the first one. */
+  /** Without a cell the first one of the column in which the focus last was. */
   setFocusedCell(cell?: GridCell): void
   moveFocus(direction: 'left' | 'right'): void
 

@@ -38,6 +38,7 @@ export function dayForm(roster: Roster, row: GridRow, at: number): CellForm {
       choice('inTime', 'In Time', sourceOf('inTime')),
       choice('outTime', 'Out Time', sourceOf('outTime')),
     ],
+    timesOf: (code) => shiftAt(recordOf(row), code),
     values: clone({ shiftCode: shiftCode ? optionOf(shiftCode) : null, shiftType: shiftType ?? regular, inTime, outTime }),
   }
 }

@@ -49,6 +49,7 @@ export function attendanceForm(roster: Roster, row: GridRow, at: number): CellFo
       choice('inTime', 'In Time', attendanceSource(roster, 'inTime')),
       choice('outTime', 'Out Time', attendanceSource(roster, 'outTime')),
     ],
+    timesOf: (code) => shiftAt(recordOf(row), code),
     values: {
       attType: wrapped(day.attType),
       shiftType: wrapped(day.shiftType),

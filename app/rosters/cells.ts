@@ -72,7 +72,7 @@ function attendanceLines(day: AttendanceDay): Part[] {
   const { attType, shiftCode, workingHrs, overtimeHrs, allocationHrs } = day
   if (!attType) return []
   if (attType === 'R' || attType === 'H') return [restBadge(attType)]
-  if (attType !== 'P') return [element('absent', day.leaveRecId != null ? `${attType}(F)` : attType)]
+  if (attType !== 'P') return [element('absent', attType, ...(day.leaveRecId != null ? [element('extent', '(F)')] : []))]
   const isOther = Boolean(shiftCode) && shiftCode !== day.alcShiftCode
   const present = element('present', 'P', element(isOther ? 'shift other' : 'shift', `(${shiftCode || '–'})`))
   const hasOwnHours = workingHrs + overtimeHrs !== allocationHrs || overtimeHrs > 0
