@@ -9,9 +9,16 @@ export default defineConfig({
   fullyParallel: true,
   workers: 4,
   retries: process.env.CI ? 1 : 0,
-  timeout: 60_000,
-  expect: { timeout: 10_000 },
-  use: { testIdAttribute: 'data-test', trace: 'retain-on-failure', launchOptions: { executablePath: findBrowser() } },
+  // Wide enough for a machine that is busy with something else.
+  timeout: 300_000,
+  expect: { timeout: 30_000 },
+  use: {
+    actionTimeout: 60_000,
+    navigationTimeout: 60_000,
+    testIdAttribute: 'data-test',
+    trace: 'retain-on-failure',
+    launchOptions: { executablePath: findBrowser() },
+  },
   projects: [
     { name: 'desktop', testIgnore: '**/phone-*.test.ts', use: { viewport: { width: 1280, height: 800 } } },
     { name: 'phone', use: { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true } },

@@ -13,10 +13,14 @@ export default defineConfig({
   plugins: [vue()],
   resolve: { tsconfigPaths: true },
   test: {
-    testTimeout: 20_000,
-    hookTimeout: 60_000,
-    // As with the journeys: some tests look at the time, and the machine is shared.
+    // Wide enough for a machine that is busy with something else. "npm test" names what needed a second try.
+    testTimeout: 180_000,
+    hookTimeout: 300_000,
+    expect: { poll: { timeout: 60_000 } },
+    setupFiles: ['vitest.setup.ts'],
     retry: process.env.CI ? 1 : 0,
+    // Many tests cause faults on purpose; only those that fail show what was printed.
+    silent: 'passed-only',
     projects: [
       project('utc', 'UTC', ['**/*.test.ts']),
       project('kolkata', 'Asia/Kolkata', zoned),

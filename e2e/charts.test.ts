@@ -13,6 +13,7 @@ const at = (date: string) => `${date}T00:00:00+05:30`
 const today = new Date(Date.now() + 5.5 * 3_600_000)
 /** A day of the last month. */
 const dayOf = (day: number) => new Date(Date.UTC(today.getUTCFullYear(), today.getUTCMonth() - 1, day)).toISOString().slice(0, 10)
+const monthName = new Date(dayOf(1)).toLocaleDateString('en', { month: 'long', timeZone: 'UTC' })
 const workday = new Date(dayOf(10)).getUTCDay() === 0 ? 11 : 10
 
 /** Guards on duty for four weeks of the last month, of whom the first was absent on one day. */
@@ -43,9 +44,9 @@ async function makeGuards(ask: Ask, names: string[]) {
 /** The figures of the last month by the names of the people. */
 async function lastMonth(page: Page): Promise<Values> {
   const table = onTop(page).getByRole('table')
-  await expect(table).toBeVisible({ timeout: 20_000 })
+  await expect(table).toBeVisible()
   const names = await table.locator('thead th').allInnerTexts()
-  const figures = await table.locator('tbody tr').last().locator('th, td').allInnerTexts()
+  const figures = await table.getByRole('row', { name: monthName }).locator('th, td').allInnerTexts()
   return Object.fromEntries(names.slice(1).map((name, index) => [name, Number(figures[index + 1])]))
 }
 
@@ -68,15 +69,15 @@ test('the menu of Attendance leads to who was there, and who was not', async ({ 
   await press(page, 'GO')
   const [head, ...lines] = await readSheet(await (await downloading).path())
   expect(head).toEqual(['Date', markup, 'Asha Patil', 'Ravi Kumar'])
-  expect(lines.at(-1)!.slice(1)).toEqual([24, 24, 23])
+  expect(lines.map((line) => line.slice(1))).toContainEqual([24, 24, 23])
 
   await page.route('**/reports/docs', (route) => route.abort())
-  await press(page, '1W')
+  await press(page, '3Md')
   await expect(onTop(page).getByRole('alert')).toContainText('No network connection')
   await expect(onTop(page).getByRole('rowheader').last()).toContainText(/^\d{4}, /)
   await page.unroute('**/reports/docs')
   await press(page, 'Try again')
-  await expect(onTop(page).getByRole('rowheader')).toHaveCount(7)
+  await expect(onTop(page).getByRole('rowheader')).toHaveCount(90)
 
   // Own dates end before the second one.
   await press(page, 'Custom Date range')

@@ -25,7 +25,6 @@ async function contentOf(page: Page, file: ReturnType<Page['locator']>): Promise
 }
 
 test('files are attached to a record and its lines, and one that is too large stops the save', async ({ page, system }) => {
-  test.setTimeout(120_000)
   const firm = await makeFirm(system)
   const scan = { id: 'scan', type: 'media', label: 'Scan', allowMultiple: true }
   await configure(firm.ask, {

@@ -21,7 +21,6 @@ function transactions(page: Page): Values[] {
 }
 
 test('a contract offers the sites of its customer, and for each its own shifts', async ({ page, system }) => {
-  test.setTimeout(120_000)
   const firm = await makeFirm(system)
   await openFolder(page, firm, 'Partners', 'Customers')
   await chooseAction(page, 'New Partners')
@@ -91,7 +90,6 @@ test('a save sends what changed, and the list behind shows it', async ({ page, s
 })
 
 test('an order begins with picked products, and its lines follow every change', async ({ page, system }) => {
-  test.setTimeout(90_000)
   const firm = await makeFirm(system)
   const { ask } = firm
   await configure(
@@ -141,7 +139,6 @@ test('an order begins with picked products, and its lines follow every change', 
 })
 
 test('a value of the customer can differ for one quotation', async ({ page, system }) => {
-  test.setTimeout(90_000)
   const firm = await makeFirm(system)
   const { ask } = firm
   await configure(ask, { 'partners.customField.city': { id: 'city', label: 'City', type: 'text' } }, 'create')

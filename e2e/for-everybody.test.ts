@@ -18,7 +18,6 @@ async function faults(page: Page) {
 }
 
 test('every kind of screen can be read aloud and used by keys', async ({ page, system }) => {
-  test.setTimeout(120_000)
   const firm = await makeFirm(system)
   const { ask } = firm
   const mill = await create(ask, 'partners', 'Mill', { locationItems: [{ locationCode: 'Gate', city: 'Pune' }], mobile: '9822011220' })

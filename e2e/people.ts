@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, type Page } from '@playwright/test'
+import { setTimeout } from 'node:timers/promises'
+import { expect, type Page, test } from '@playwright/test'
 import type { RunningSystem } from './system'
 
 export interface Firm {
@@ -32,6 +33,19 @@ export async function makeFirm(system: RunningSystem, handle = newHandle(), cont
   const { session } = await send(system, '', '/acceptBusinessProfile', profile)
   const signedIn = await send(system, session, '/acceptAdminContact', { mobile: '', emailId: '', countryId: 116, ...contact })
   return { ...firm, ask: async (route, body = {}) => (await send(system, signedIn.session, route, body)).data }
+}
+
+const minute = 60_000
+
+/** The day of a firm in India: "2027-01-31". Just before midnight it waits for the next one, so that the day outlives the journey. */
+export async function today(): Promise<string> {
+  const day = 24 * 60 * minute
+  const rest = day - ((Date.now() + 5.5 * 60 * minute) % day)
+  if (rest < 5 * minute) {
+    test.setTimeout(test.info().timeout + rest)
+    await setTimeout(rest)
+  }
+  return new Date(Date.now() + 5.5 * 60 * minute).toISOString().slice(0, 10)
 }
 
 /** Fills the login form. */

@@ -85,8 +85,8 @@ test('a visit that is written in flight mode waits, also after a restart, and is
   let page = await openVisits(phone, firm)
   await expect.poll(() => filesOf(page, 'rowset-')).toHaveLength(2)
   await phone.flightMode(true)
+  const begun = Date.now()
   await writeVisit(page, 'Broken gate', ['gate.png', 'lock.png'])
-  const written = Date.now()
   await save(page)
   await expect(page.getByText('Saved on this phone. It is sent by itself.')).toBeVisible()
   await page.close()
@@ -96,11 +96,13 @@ test('a visit that is written in flight mode waits, also after a restart, and is
   await expect(line(page, 'Broken gate').getByRole('button')).toHaveCount(2)
   expect(await inOffice(firm.ask)).toEqual([])
 
+  const landed = Date.now()
   await phone.flightMode(false)
   await expect(onTop(page).getByText('Nothing waits on this phone.')).toBeVisible()
   const [visit] = (await inOffice(firm.ask)) as any[]
   expect(valuesOf(visit).photos).toHaveLength(2)
-  expect(Math.abs(Date.parse(visit.txnDate) - written)).toBeLessThan(30_000)
+  expect(Date.parse(visit.txnDate)).toBeGreaterThanOrEqual(begun)
+  expect(Date.parse(visit.txnDate)).toBeLessThan(landed)
   expect(await filesOf(page)).toEqual([])
 })
 
@@ -145,7 +147,6 @@ test('the state of the line at "Save" counts, and an answer that never comes mak
 })
 
 test('a refused visit names its reason, and goes out with the others once it is corrected', async ({ phone, system }) => {
-  test.setTimeout(90_000)
   const firm = await makeFirm(system)
   await configure(firm.ask, visits)
   const page = await openVisits(phone, firm)
@@ -177,7 +178,6 @@ test('a refused visit names its reason, and goes out with the others once it is 
 })
 
 test('on one phone everybody sends his own visits, and one for another firm reaches that firm', async ({ phone, system }) => {
-  test.setTimeout(90_000)
   const { owner, partner: firm, offer } = await makePartners(system)
   await configure(firm.ask, visits)
   const [ravi, asha] = ['Ravi', 'Asha'].map((admin) => ({ ...firm, admin }))

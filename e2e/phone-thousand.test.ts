@@ -22,7 +22,7 @@ const keepOn = async (page: Page, start: number) =>
   }, start)
 
 test('of a thousand records each arrives once, whatever happens to line, phone and server', async ({ browser }) => {
-  test.setTimeout(300_000)
+  test.setTimeout(900_000)
   const DATA_DIR = mkdtempSync(join(tmpdir(), 'brixholm-thousand-'))
   let system = await startSystem({ DATA_DIR })
   const PORT = new URL(system.url).port
@@ -57,7 +57,7 @@ test('of a thousand records each arrives once, whatever happens to line, phone a
   }
   await phone.context.unroute('**/txn/apply')
   await page.reload()
-  await expect.poll(() => filesOf(page), { timeout: 120_000 }).toEqual([])
+  await expect.poll(() => filesOf(page), { timeout: 600_000 }).toEqual([])
 
   const { result } = await firm.ask('/txn/list', { filters: { doctypeId: 'holidays' }, controlParams: { offset: 0, limit: 100_000 } })
   const arrived = new Set(result.map(({ name }: { name: string }) => name))

@@ -2,11 +2,13 @@ import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { readSheet } from 'read-excel-file/node'
 import { create, field, openFolder, press } from './folders'
-import { type Ask, makeFirm, onTop, readMessage } from './people'
+import { type Ask, makeFirm, onTop, readMessage, today } from './people'
 import { expect, test } from './system'
 
-const month = String(new Date().getMonth() + 1).padStart(2, '0')
-const year = String(new Date().getFullYear())
+async function thisMonth() {
+  const [year, month] = (await today()).split('-')
+  return { month, year }
+}
 
 const report = (page: Page, title: string) => onTop(page).getByRole('listitem').filter({ hasText: title }).first().getByRole('button')
 
@@ -23,11 +25,12 @@ async function choose(page: Page, name: string) {
 
 async function makeInvoices(ask: Ask, count: number) {
   const customers = [await create(ask, 'partners', 'Acme'), await create(ask, 'partners', '<img src=x onerror=alert(1)>')]
+  const month = await thisMonth()
   const record = (at: number) => ({
     name: '',
     type: 'invoices',
     attributes: {
-      customFields: { customerId: [customers[at % 2]!.id], month, year, invoiceItems: [{ attendanceDays: 1, dailyRate: 100 }] },
+      customFields: { customerId: [customers[at % 2]!.id], ...month, invoiceItems: [{ attendanceDays: 1, dailyRate: 100 }] },
     },
   })
   const txns = Array.from({ length: count }, (_, at) => ({ txnId: 'create', id: null, doctypeId: 'invoices', userInput: record(at) }))
@@ -38,7 +41,7 @@ test('the return of the provident fund is shown and filed', async ({ page, syste
   const firm = await makeFirm(system)
   const ravi = await create(firm.ask, 'employees', 'ravi', { employeeName: 'Ravi Kumar', uanNo: '101234567890' })
   const pay = { payslipType: 'regular', payslipStatus: 'approved', basicSalary: 11870, epsSalary: 13129.62, pf: 1576, ncpDays: 1 }
-  await create(firm.ask, 'payslips', '', { employeeId: [ravi.id], month, year, ...pay })
+  await create(firm.ask, 'payslips', '', { employeeId: [ravi.id], ...(await thisMonth()), ...pay })
   await openFolder(page, firm, 'Reports')
   await report(page, 'PF Statutory Report ( ECR )').click()
   await expect(onTop(page).getByRole('row').nth(1)).toContainText('Ravi Kumar')

@@ -17,7 +17,6 @@ function freePort(): Promise<number> {
 }
 
 test('while the server is away every page says so, and works again when it is back', async ({ page }) => {
-  test.setTimeout(180_000)
   const data = mkdtempSync(join(tmpdir(), 'brixholm-data-'))
   const env = { PORT: String(await freePort()), DATA_DIR: data }
   let system = await startSystem(env)
@@ -74,7 +73,7 @@ test('code that has not come yet shows that it is coming, and after an outage it
     line.send('Network.emulateNetworkConditions', { offline, latency: 100, downloadThroughput: bytes, uploadThroughput: bytes })
   await setLine(50_000)
   await tile(page, 'Contracts').click()
-  await expect(page.getByText('Loading...')).toBeVisible({ timeout: 1000 })
+  await expect(page.getByText('Loading...')).toBeVisible()
   await setLine(-1)
 
   await chooseAction(page, 'New Contracts')

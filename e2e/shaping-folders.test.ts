@@ -38,7 +38,6 @@ async function addField(page: Page, id: string, label: string, kind: string, opt
 }
 
 test('an administrator makes a folder of his own, and a record in it reads the same after a reload', async ({ page, system }) => {
-  test.setTimeout(120_000)
   const firm = await makeFirm(system)
   await create(firm.ask, 'employees', 'ravi', { employeeName: 'Ravi' })
   await openFolder(page, firm)
@@ -115,7 +114,6 @@ const entry = (page: Page, name: string) =>
     .filter({ has: page.getByRole('button', { name, exact: true }) })
 
 test('fields are hidden and moved, and a changed right is put back', async ({ page, system }) => {
-  test.setTimeout(120_000)
   const firm = await makeFirm(system)
   await create(firm.ask, 'recruitment', 'Old', { religion: 'x' })
   const posted = settingsWrites(page)
@@ -154,7 +152,6 @@ test('fields are hidden and moved, and a changed right is put back', async ({ pa
 })
 
 test('a folder is switched on with its module, and off again', async ({ page, system }) => {
-  test.setTimeout(120_000)
   const firm = await makeFirm(system)
   await openFolder(page, firm)
   await openSettings(page, 'Folder Settings', 'Orders')
@@ -185,7 +182,6 @@ test('a folder is switched on with its module, and off again', async ({ page, sy
 })
 
 test('options that are taken out stay where they were chosen, and numbers begin where one says', async ({ page, system }) => {
-  test.setTimeout(120_000)
   const firm = await makeFirm(system)
   const { ask } = firm
   const { businessId } = (await ask('/shells/list')).result[0].env

@@ -3,7 +3,7 @@ import type { RecordOf } from 'core/brxl/records'
 import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { pressAtOnce } from './fast-keys'
 import { chooseAction, configure, create, openFolder, settingsOf, type Values } from './folders'
-import { type Ask, makeFirm, onTop, readMessage, signIn, tile } from './people'
+import { type Ask, makeFirm, onTop, readMessage, signIn, tile, today } from './people'
 import { makeRoster, openRoster, run } from './rosters'
 import { expect, test } from './system'
 
@@ -105,6 +105,7 @@ test('penalties are entered with the keyboard alone and saved in one go', async 
 })
 
 test('a cell opens by hand, a row comes from the menu, and changes wait until the server is back', async ({ page, system, isMobile }) => {
+  const month = new Date(await today()).toLocaleDateString('en-US', { month: 'short', timeZone: 'UTC' })
   const { ask } = await openSheet(page, system, [10, 20])
   /** On a phone the first tap moves the focus there. */
   const open = async (row: number, column: string) => {
@@ -130,7 +131,7 @@ test('a cell opens by hand, a row comes from the menu, and changes wait until th
   await saveButton(page, 'Save 2 changes').click()
   await expect(saveButton(page)).toBeDisabled()
   expect(await stored(ask)).toEqual([
-    ['Sita Rao', 'Jan', 0],
+    ['Sita Rao', month, 0],
     ['Ravi Kumar', 'Aug', 10],
     ['Ravi Kumar', 'Aug', 25],
   ])

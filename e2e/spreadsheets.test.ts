@@ -36,7 +36,7 @@ test('colleagues come from the filled template, and the faulty ones are named fi
     .locator('input[type=file]')
     .setInputFiles({ name: 'people.xlsx', mimeType: xlsx, buffer: await filled(headings, people) })
   await press(page, 'Upload')
-  await expect(onTop(page).getByText('Remaining : 0')).toBeVisible({ timeout: 20_000 })
+  await expect(onTop(page).getByText('Remaining : 0')).toBeVisible()
   await expect(onTop(page).getByRole('main').getByRole('listitem')).toHaveText(['Row 3: Gender: there is no "Mail".', 'Row 2: आशा राव'])
   await expect(onTop(page).getByText('Successful : 1')).toBeVisible()
   await press(page, 'Back')

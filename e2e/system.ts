@@ -12,6 +12,9 @@ export interface RunningSystem {
   stop(signal?: 'SIGKILL'): Promise<void>
 }
 
+/** What the servers of this process complained of since the journey began. */
+let complaints = ''
+
 export const test = base.extend<{ baseURL: string }, { system: RunningSystem }>({
   system: [
     // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names from the pattern
@@ -20,9 +23,15 @@ export const test = base.extend<{ baseURL: string }, { system: RunningSystem }>(
       await use(system)
       await system.stop()
     },
-    { scope: 'worker' },
+    { scope: 'worker', timeout: 300_000 },
   ],
-  baseURL: async ({ system }, use) => use(system.url),
+  baseURL: async ({ system }, use, journey) => {
+    complaints = ''
+    await use(system.url)
+    // Many journeys cause faults on purpose, so only those that fail tell of them.
+    if (complaints && journey.status !== journey.expectedStatus)
+      await journey.attach('server', { body: complaints, contentType: 'text/plain' })
+  },
 })
 
 export { expect } from '@playwright/test'
@@ -31,8 +40,15 @@ export async function startSystem(env: Record<string, string> = {}): Promise<Run
   const outbox = mkdtempSync(join(tmpdir(), 'brixholm-outbox-'))
   const server = spawn(process.execPath, ['dist/server/main.js'], {
     env: { ...process.env, PORT: '0', HOST: '127.0.0.1', DATA_DIR: 'memory', OUTBOX_DIR: outbox, ...env },
-    stdio: ['ignore', 'pipe', 'inherit'],
+    stdio: ['ignore', 'pipe', 'pipe'],
   })
+  server.stderr.on('data', (text) => {
+    complaints += text
+  })
+  // Playwright ends a process whose server starts too slowly, and nobody would stop that server.
+  const kill = () => server.kill('SIGKILL')
+  process.once('exit', kill)
+  server.once('exit', () => process.off('exit', kill))
   const url = await printedAddress(server)
   return {
     url,
@@ -54,6 +70,6 @@ function printedAddress(server: ChildProcess): Promise<string> {
       const address = /http:\/\/\S+/.exec(printed)
       if (address) resolve(address[0])
     })
-    server.once('exit', () => reject(new Error(`The server ended before it was ready: ${printed}`)))
+    server.once('exit', () => reject(new Error(`The server ended before it was ready: ${printed}${complaints}`)))
   })
 }

@@ -5,6 +5,15 @@ import type { RunningSystem } from './system'
 
 export type Place = [longitude: number, latitude: number]
 
+const minute = 60_000
+
+/** When the last so many minutes began. If midnight in India lay in them, those before it. */
+export function startOfLast(minutes: number) {
+  const now = Date.now()
+  const midnight = now - ((now + 5.5 * 60 * minute) % (24 * 60 * minute))
+  return (now - minutes * minute < midnight ? midnight - minute : now) - minutes * minute
+}
+
 /** Whether the phones of a group are followed. */
 export const track = (ask: Ask, group: string, tracking: 'enforced' | 'optional') =>
   ask('/txn/apply', { txnId: 'edit', id: group, doctypeId: 'groups', userInput: { attributes: { customFields: { tracking } } } })

@@ -38,7 +38,6 @@ test('a half-typed date is refused with its name, and stored as soon as it is wh
 })
 
 test('whoever leaves a form is asked, by whichever way', async ({ page, system, isMobile }) => {
-  test.setTimeout(90_000)
   const firm = await makeFirm(system)
   await openFolder(page, firm, 'Partners', 'Customers')
   await chooseAction(page, 'New Partners')
@@ -114,7 +113,6 @@ test('several records are deleted after a question, one at once', async ({ page,
 })
 
 test('a list says what it leaves out, and people are found by keys', async ({ page, system }) => {
-  test.setTimeout(90_000)
   const firm = await makeFirm(system)
   const { ask } = firm
   for (const [name, group, city] of [

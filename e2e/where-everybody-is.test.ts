@@ -3,7 +3,7 @@ import { readSheet } from 'read-excel-file/node'
 import { chooseAction, create, field, lines, openFolder, openSettings, pick, press, rows } from './folders'
 import { makeFirm, onTop, readMessage, tile } from './people'
 import { expect, test } from './system'
-import { hire, type Place, siteAt, track } from './tracked-people'
+import { hire, type Place, siteAt, startOfLast, track } from './tracked-people'
 
 test.use({ permissions: ['geolocation'], geolocation: { latitude: 18.52, longitude: 73.85, accuracy: 15 } })
 
@@ -16,7 +16,6 @@ const markup = '<img src=x onerror=alert(1)>'
 const pins = (page: Page) => onTop(page).locator('.person-pin')
 
 test('guards are seen at their posts, all together and site by site', async ({ page, system }) => {
-  test.setTimeout(120_000)
   page.on('dialog', () => expect('a script ran').toBe(''))
   const firm = await makeFirm(system)
   await create(firm.ask, 'partners', 'Acme', { locationItems: [siteAt(gate, 'Gate'), siteAt(dock, markup), { locationCode: 'Store' }] })
@@ -33,7 +32,7 @@ test('guards are seen at their posts, all together and site by site', async ({ p
   await other.isAt(dock, Date.now() - 20 * minute)
   await hire(system, firm, 'Without phone')
   // New people come with the sites, every half minute.
-  await expect(pins(page).getByText('Ravi')).toBeVisible({ timeout: 45_000 })
+  await expect(pins(page).getByText('Ravi')).toBeVisible({ timeout: 120_000 })
   await onTop(page).getByRole('button', { name: 'Total Users' }).click()
   const searchTeam = onTop(page).getByPlaceholder('Search Team Members')
   await searchTeam.pressSequentially('rav')
@@ -189,7 +188,7 @@ test('a chart on a map shows the way, the sites with who was there, and photos',
   await create(firm.ask, 'partners', markup, { locationItems: [siteAt(gate, 'Gate'), siteAt(dock, 'Dock 4')] })
   await track(firm.ask, 'guards', 'enforced')
   const asha = await hire(system, firm, `Asha ${markup}`)
-  const start = Date.now() - 50 * minute
+  const start = startOfLast(50)
   const onTheWay = (share: number): Place => [gate[0] + (dock[0] - gate[0]) * share, gate[1]]
   for (let at = 0; at <= 50; at++) await asha.isAt(onTheWay(Math.min(1, Math.max(0, (at - 10) / 20))), start + at * minute)
   await asha.verify(dock)

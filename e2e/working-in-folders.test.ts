@@ -1,6 +1,6 @@
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { acceptFolder, chooseAction, create, field, lines, makePartners, openFolder, press, rows, typeDate, type Values } from './folders'
-import { makeFirm, onTop, readMessage, tile } from './people'
+import { makeFirm, onTop, readMessage, tile, today } from './people'
 import { expect, test } from './system'
 
 test('leaves are approved together, and the copy of one is a new leave', async ({ page, system }) => {
@@ -34,6 +34,7 @@ test('leaves are approved together, and the copy of one is a new leave', async (
 })
 
 test('somebody without administrator rights keeps a view, and a colleague finds it', async ({ page, system }) => {
+  const day = await today()
   const firm = await makeFirm(system)
   const { ask } = firm
   const { businessId } = (await ask('/shells/list')).result[0].env
@@ -53,8 +54,7 @@ test('somebody without administrator rights keeps a view, and a colleague finds 
   await chooseAction(page, 'Filter')
   await onTop(page).locator('[data-field=customerId]').getByRole('button').first().click()
   await onTop(page).getByText('North Mill').click()
-  const today = new Date(Date.now() + 5.5 * 3600_000).toISOString().slice(0, 10)
-  await typeDate(onTop(page).getByLabel('Date', { exact: true }), today)
+  await typeDate(onTop(page).getByLabel('Date', { exact: true }), day)
   await onTop(page).getByLabel('Order By').selectOption({ label: 'Name' })
   await onTop(page).getByLabel('Direction').selectOption({ label: 'Asc' })
   await onTop(page).getByRole('button', { name: 'Save Filters' }).click()
@@ -108,7 +108,6 @@ test('a save whose answer is lost, or that is pressed twice, makes one record', 
 })
 
 test('every folder opens, and says so when it is empty', async ({ page, system }) => {
-  test.setTimeout(180_000)
   // Their pages are not built yet.
   const others = ['Groups', 'Media', 'Notifications', 'Pending Txns', 'Upload Data']
   const problems: string[] = []

@@ -1,12 +1,14 @@
 // All checks, the quick ones side by side, and one line for all of them at the end.
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { ensureBuilt, ensureInstalled, run } from './project.mjs'
+import { join, relative } from 'node:path'
+import { ensureBuilt, ensureInstalled, root, run } from './project.mjs'
 
 ensureInstalled()
 const reports = mkdtempSync(join(tmpdir(), 'brixholm-'))
 const total = { passed: 0, failed: 0 }
+/** Names of tests that failed once and then passed. */
+const unsteady = []
 
 const checks = {
   'types of the core': () => run('tsc', ['-p', 'tsconfig.core.json']),
@@ -23,6 +25,7 @@ await journeys()
 rmSync(reports, { recursive: true, force: true })
 
 console.log(`${total.passed} passed, ${total.failed} failed`)
+if (unsteady.length) console.log(`Passed only at the second try:\n${unsteady.map((name) => `  ${name}`).join('\n')}`)
 process.exit(total.failed ? 1 : 0)
 
 async function report(name, check) {
@@ -36,14 +39,26 @@ async function unitTests() {
   const { code } = await run('vitest', ['run', '--reporter=dot', '--reporter=json', `--outputFile.json=${file}`], { show: true })
   const result = read(file)
   count(result?.numPassedTests, result?.numFailedTests, code)
+  for (const { name, assertionResults } of result?.testResults ?? []) {
+    const passedLate = assertionResults.filter(({ status, failureMessages }) => status === 'passed' && failureMessages.length)
+    unsteady.push(...passedLate.map(({ fullName }) => `${relative(root, name)}: ${fullName}`))
+  }
 }
 
 async function journeys() {
   const file = join(reports, 'journeys.json')
   const { code } = await run('playwright', ['test', '--reporter=list,json'], { show: true, env: { PLAYWRIGHT_JSON_OUTPUT_NAME: file } })
-  const result = read(file)?.stats
-  count((result?.expected ?? 0) + (result?.flaky ?? 0), result?.unexpected, code)
+  const result = read(file)
+  const { expected = 0, flaky = 0, unexpected } = result?.stats ?? {}
+  count(expected + flaky, unexpected, code)
+  const journeys = result?.suites.flatMap(journeysIn) ?? []
+  for (const { file, title, tests } of journeys) {
+    const passedLate = tests.filter(({ status }) => status === 'flaky')
+    unsteady.push(...passedLate.map(({ projectName }) => `e2e/${file}: ${title} (${projectName})`))
+  }
 }
+
+const journeysIn = ({ specs = [], suites = [] }) => [...specs, ...suites.flatMap(journeysIn)]
 
 /** A run that ends badly counts as one failure at least, also when it broke off before its first test. */
 function count(passed = 0, failed = 0, code = 0) {

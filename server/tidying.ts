@@ -1,11 +1,13 @@
 import { packTracks } from './location'
 import { tidyMedia } from './media/tidy-media'
+import { addYears } from './settings/years'
 import type { System } from './system'
 
 /** Jobs that run once an hour, over all servers. */
 const jobs: Record<string, (system: System) => Promise<void>> = {
   files: tidyMedia,
   tracks: packTracks,
+  years: ({ db }) => addYears(db),
 }
 
 const minute = 60_000

@@ -11,7 +11,7 @@ interface Given extends NonNullable<Parameters<typeof startApp>[0]> {
 }
 
 export async function startPhone({ files = new Map(), employeeId = 5, ...given }: Given = {}) {
-  const phone = { isOnline: true, isFull: false, isDead: false }
+  const phone = { isOnline: true, isFull: false, battery: Number.POSITIVE_INFINITY, onDeath() {} }
   const { services, asked } = await startApp(given)
   const { businessId } = services.vyxShell.getEnv()
   services.session.createSession({ employeeId, businessId })
@@ -19,11 +19,13 @@ export async function startPhone({ files = new Map(), employeeId = 5, ...given }
   return { phone, files, services, asked }
 }
 
-function storageIn(files: PhoneFiles, phone: { isFull: boolean; isDead: boolean }): Storage {
-  /** Nothing more happens on a phone without a battery. */
+/** Each reading and writing takes one from the battery. Without one nothing more happens on a phone. */
+function storageIn(files: PhoneFiles, phone: { isFull: boolean; battery: number; onDeath(): void }): Storage {
   const working = async () => {
     await new Promise((resolve) => setTimeout(resolve))
-    if (phone.isDead) await new Promise(() => {})
+    if (phone.battery-- > 0) return
+    phone.onDeath()
+    await new Promise(() => {})
   }
   return {
     async names(beginning) {

@@ -12,7 +12,7 @@ describe.each(testEngines)('the database on %s', (engine) => {
   beforeAll(async () => {
     db = await openTestDb(engine)
   })
-  afterAll(() => db.close())
+  afterAll(() => db?.close())
   beforeEach(() => db.rows('delete from applications.docs'))
 
   const insert = (on: Db, id: number) =>
@@ -110,7 +110,7 @@ describe('a data folder', () => {
   })
   afterEach(() => rmSync(folder, { recursive: true }))
 
-  it('belongs to one server, and keeps every acknowledged row when that one is killed', { timeout: 60_000 }, async () => {
+  it('belongs to one server, and keeps every acknowledged row when that one is killed', async () => {
     const writer = spawn(process.execPath, ['--input-type=module', '-e', writeForEver, folder], { stdio: ['ignore', 'pipe', 'inherit'] })
     let acknowledged = 0
     for await (const line of createInterface(writer.stdout)) {

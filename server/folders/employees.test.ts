@@ -18,7 +18,7 @@ describe('an employee without further groups', () => {
     const period = { min: '2024-01-31', max: '2024-02-01' }
     ;[{ id: leave }] = await boss.apply('leaves', 'create', null, { employeeId: [asha], leaveType: 'CL', leavePeriod: period })
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   it('sees his colleagues by what their list shows, and himself whole', async () => {
     const rows = await ravi.list('employees')

@@ -27,7 +27,7 @@ describe('where a firm lets everybody edit, create and delete employees', () => 
     const edits = { ...Object.fromEntries(txns), [`${place}.txn.promote`]: promote, [`${place}.customField.groups`]: groups }
     expect(await settings('edit', { edits })).toMatchObject({ status: 200 })
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   const people = () => test.system.db.rows(`select id, name, attributes from applications.docs where type = 'employees' order by id`)
 

@@ -15,7 +15,7 @@ describe.each(testEngines)('accounts on %s', (engine) => {
   beforeAll(async () => {
     test = await openTestServer({ HOME_BUSINESS_ID: '1' }, engine)
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   const lastCode = () => /\d{4}/.exec(test.messages().at(-1)?.text ?? '')?.[0] ?? ''
   const wrong = (code: string) => String((Number(code) + 1) % 10_000).padStart(4, '0')

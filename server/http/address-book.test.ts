@@ -11,7 +11,7 @@ describe.each(testEngines)('contacts, groups and devices on %s', (engine) => {
   beforeAll(async () => {
     test = await openTestServer({}, engine)
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   const notifications = async (client: TestClient) => (await client.post('/notifications/list', {})).body.result
 

@@ -46,7 +46,7 @@ describe('uploaded files', () => {
     clerk = await joinAs(test, boss.businessId, 'clerk', ['admin', 'team'])
     guard = await joinAs(test, boss.businessId, 'guard', ['guards'])
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   /** The whole answer: the server cannot stop while one is left half read. */
   async function ask({ session }: TestClient, path: string, body?: FormData) {
@@ -266,7 +266,7 @@ describe('links to files', () => {
     expect(await later(1)).toEqual([404, 200])
     expect(await later(7 * 24)).toEqual([404, 404])
     expect(await files.read(file.id)).toBeUndefined()
-    await test.close()
+    await test?.close()
     rmSync(folder, { recursive: true })
   })
 })

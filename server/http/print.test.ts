@@ -63,7 +63,7 @@ describe('printing records', () => {
       })),
     )
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   const preview = (client: TestClient, id: unknown, options = {}) =>
     client.post('/txn/apply', { doctypeId: 'invoices', txnId: 'print', id, userInput: { id, ...options } })

@@ -16,7 +16,7 @@ describe('the server', () => {
     })
     boss = await test.signUp('transport')
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   it('opens a POST by the header only, and a GET also by the cookie', async () => {
     const cookies = { ODBSESSID: boss.session ?? '' }

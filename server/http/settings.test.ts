@@ -11,7 +11,7 @@ describe.each(testEngines)('settings on %s', (engine) => {
   beforeAll(async () => {
     test = await openTestServer({}, engine)
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   type Boss = Awaited<ReturnType<TestServer['signUp']>>
 

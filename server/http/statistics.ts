@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyReply } from 'fastify'
-import { daySumsOf, tracksOf } from 'server/location'
+import { sumsByDay, tracksOf } from 'server/location'
 import { queryName } from 'server/records/running-queries'
 import { folderChart, travelChart } from 'server/reports/statistics'
 import type { System } from 'server/system'
@@ -14,7 +14,7 @@ export function statisticsRoutes(server: FastifyInstance, system: System) {
   })
   for (const path of ['/reports/gps', '/reports/addressbook']) {
     server.post(path, ({ session, body }, reply) =>
-      travelChart(system, session, body, { tracks: { tracksOf, daySumsOf }, asker: askerOf(reply) }),
+      travelChart(system, session, body, { tracks: { tracksOf, sumsByDay }, asker: askerOf(reply) }),
     )
   }
 }

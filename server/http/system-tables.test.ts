@@ -13,7 +13,7 @@ describe.each(testEngines)('accounts, businesses and notifications on %s', (engi
   beforeAll(async () => {
     test = await openTestServer({}, engine)
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   const apply = (client: TestClient, table: string, txnId: string, id: number | null, userInput: object = {}) =>
     client.post(`/${table}/applyTransaction`, { txnId, id, userInput, doctypeId: table })

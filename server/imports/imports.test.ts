@@ -18,7 +18,7 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
     boss = await test.signUp('sheets')
     guard = await joinAs(test, boss.businessId, 'Ravi', ['team', 'guards'])
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   async function send(folder: string, content: Uint8Array | Rows, client: typeof guard | typeof boss = boss) {
     const sheets = content instanceof Uint8Array ? [] : Object.entries(content).map(([name, rows]) => ({ name, rows }))

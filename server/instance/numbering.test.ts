@@ -52,7 +52,7 @@ describe.each(testEngines)('numbers of records on %s', (engine) => {
       },
     })
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   const valuesIn = ([row]: any) => valuesOf<any>(row)
   const numbers = async () => {

@@ -12,7 +12,7 @@ beforeAll(async () => {
   test = await openTestServer({}, testEngines[0])
   works = await openBilledWorks(test)
 })
-afterAll(() => test.close())
+afterAll(() => test?.close())
 
 it('a month of a firm comes out as on paper, and whoever is left out is named', async () => {
   const { boss, firstContract } = works

@@ -14,7 +14,7 @@ describe.each(testEngines)('invoices on %s', (engine) => {
     test = await openTestServer({}, engine)
     works = await openBilledWorks(test)
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   let guards = 0
   /** Somebody who is there every day, Sundays too. */

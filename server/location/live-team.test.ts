@@ -45,7 +45,7 @@ describe('the live map', () => {
   })
   afterAll(async () => {
     vi.useRealTimers()
-    await test.close()
+    await test?.close()
   })
 
   const at = (time: number) => vi.setSystemTime(time)

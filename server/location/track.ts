@@ -14,10 +14,12 @@ export interface Track {
 }
 
 /** A visit at a site. */
-interface Stay {
+export interface Stay {
   uid: string
   from: number
   to: number
+  /** It began on the day before, where it is counted. */
+  goesOn?: boolean
 }
 
 const minute = 60_000
@@ -25,7 +27,7 @@ const leastMove = 50
 const mostDriving = 5 * minute
 const shortestStay = 5 * minute
 /** Longer elsewhere, or not seen at all, and the next time is another visit. */
-const longestAway = 10 * minute
+export const longestAway = 10 * minute
 const longestUnseen = 60 * minute
 
 /** Of one person's positions in their order. */

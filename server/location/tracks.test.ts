@@ -79,7 +79,7 @@ describe('the ways of the past', () => {
   })
   afterAll(async () => {
     vi.useRealTimers()
-    await test.close()
+    await test?.close()
   })
 
   const send = (client: TestClient, fixes: object[]) => client.post('/location/saveLocations', fixes)

@@ -8,7 +8,7 @@ import type { Firm } from 'server/txns/firm'
 import type { Fix } from './fixes'
 import { packFixes, unpackFixes } from './packed-fixes'
 import { type ClientLocation, sitesOf } from './sites'
-import { createSiteFinder, type SiteFinder, type Track, trackOf } from './track'
+import { createSiteFinder, longestAway, type SiteFinder, type Stay, type Track, trackOf } from './track'
 
 export interface TrackWindow {
   /** Milliseconds since the epoch; the end does not belong to it. */
@@ -72,6 +72,24 @@ export async function daySumsOf(firm: Firm, day: TrackWindow): Promise<TrackSums
   )
   const computed = employeeIds.length ? await tracksOf(firm, { ...day, employeeIds }) : []
   return [...computed, ...packed.filter(({ employeeId }) => !employeeIds.includes(employeeId))]
+}
+
+/** Of each business day from the one in which the window begins. A visit over midnight lies in two of them and is still one. */
+export async function* sumsByDay(firm: Firm, { from, to, employeeIds }: TrackWindow): AsyncIterable<{ day: number; sums: TrackSums[] }> {
+  let lastSeen = new Map<string, number>()
+  for (let day = startOf(dayOf(from, firm.timezone), firm.timezone); day < to; day += oneDayInMS) {
+    const seenBefore = lastSeen
+    lastSeen = new Map()
+    const joined = (employeeId: number, stay: Stay): Stay => {
+      const visitor = `${employeeId} ${stay.uid}`
+      const before = seenBefore.get(visitor)
+      seenBefore.delete(visitor)
+      lastSeen.set(visitor, stay.to)
+      return before && stay.from - before <= longestAway ? { ...stay, from: before, goesOn: true } : stay
+    }
+    const sums = await daySumsOf(firm, { from: day, to: day + oneDayInMS, employeeIds })
+    yield { day, sums: sums.map((sum) => ({ ...sum, stays: sum.stays.map((stay) => joined(sum.employeeId, stay)) })) }
+  }
 }
 
 const person = 'employee_id as "employeeId"'

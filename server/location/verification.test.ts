@@ -48,7 +48,7 @@ describe('a photo of a guard', () => {
       { customFields: { ...place, locationCode: 'City', employeeId: [colleague.employeeId], allocationPeriod: [run] } },
     ])
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
   afterEach(() => vi.useRealTimers())
 
   const at = (time: string) => vi.useFakeTimers({ toFake: ['Date'], now: kolkata(time) })
@@ -106,9 +106,10 @@ describe('a photo of a guard', () => {
 
   it('is judged by the server alone, once in half an hour', async () => {
     const claimed = { avStatus: 'rejected', employeeId: [colleague.employeeId], timestamp: '2001-01-01T00:00:00Z', locationCode: 'Dock 4' }
+    const start = Date.now()
     const made = await verify(guard, away, claimed, 'AV', 7)
     expect(made).toMatchObject({ avStatus: { id: 'applied' }, employeeId: [{ id: guard.employeeId }] })
-    expect(Date.parse(made.timestamp)).toBeGreaterThan(Date.now() - 60_000)
+    expect(Date.parse(made.timestamp)).toBeGreaterThanOrEqual(start)
     expect(await post(guard, away)).toMatchObject({ status: 422, body: { message: ' Next AV can be submitted after 30 minutes !' } })
     const again = await post(guard, away, {}, 'AV', 7)
     expect(valuesOf(again.body[0]).timestamp).toBe(made.timestamp)

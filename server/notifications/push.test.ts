@@ -7,7 +7,7 @@ let test: TestServer
 beforeAll(async () => {
   test = await openTestServer()
 })
-afterAll(() => test.close())
+afterAll(() => test?.close())
 
 it('tells the administrators of a partner on each phone where they are signed in, once the offer is stored', async () => {
   const [owner, partner] = [await test.signUp('owner'), await test.signUp('partner')]

@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { readConfig } from 'server/config'
-import { afterAll, afterEach, expect, it } from 'vitest'
+import { afterAll, afterEach, expect, it, vi } from 'vitest'
 import { createOutbox } from './index'
 import { type PushMessage, throughApple, throughGoogle, UnknownPhone } from './push-services'
 
@@ -132,8 +132,7 @@ it('reaches iPhones over one connection, and over a new one when it was lost', a
   expect(connections).toBe(1)
 
   loseLine()
-  await new Promise((done) => setTimeout(done, 50))
-  await send(message)
+  await vi.waitFor(() => send(message))
   expect(connections).toBe(2)
 })
 

@@ -13,7 +13,7 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     test = await openTestServer({}, engine)
     works = await openWorks(test)
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   it('pays a month to the last paisa', async () => {
     const ravi = await works.hire('Ravi Kumar')

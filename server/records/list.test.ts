@@ -2,7 +2,7 @@ import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { findSession } from 'server/accounts/sessions'
 import { testEngines } from 'server/db/testing'
 import { type Answer, openTestServer, type TestClient, type TestServer } from 'server/http/testing'
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { nameQueries, queryName } from './running-queries'
 import { configure, joinAs, store } from './testing'
 
@@ -135,7 +135,7 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
       },
     ])
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   const found = async (filters: object, client: TestClient = boss) => {
     const answer = await client.list('visits', filters)
@@ -344,14 +344,16 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
     const name = queryName((await findSession(test.system, boss.session))!, 'slow')
     const running = test.system.db.transaction(async (db) => {
       await nameQueries(db, name)
-      return db.rows('select pg_sleep(2)')
+      return db.rows('select pg_sleep(300)')
     })
     const outcome = running.then(
       () => 'done',
       ({ code }) => code,
     )
+    const sleepers = `select pid from pg_stat_activity where datname = current_database() and query = 'select pg_sleep(300)'`
+    await vi.waitFor(async () => expect(await test.system.db.rows(sleepers)).toHaveLength(1))
     await stop(guard)
-    await new Promise((resolve) => setTimeout(resolve, 200))
+    expect(await test.system.db.rows(sleepers)).toHaveLength(1)
     await stop(boss)
     expect(await outcome).toBe('57014')
   })

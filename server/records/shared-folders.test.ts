@@ -47,7 +47,7 @@ describe('a folder that is shared with a partner', () => {
     await owner.apply('partners', 'create', null, { name: 'Partner', bxhandle: 'PARTNER', groups: ['buyers'] })
     await store(test, owner.businessId, 'orders1', [{ createdBy: owner.employeeId, customFields: { note: 'internal' } }])
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   const folder = () => `orders1__${owner.businessId}`
 
@@ -117,6 +117,6 @@ describe('the contacts of another business', () => {
 
     const guard = await joinAs(test, owner.businessId, 'Guard', ['guards'])
     expect(await guard.list('addressbook')).toEqual([])
-    await test.close()
+    await test?.close()
   })
 })

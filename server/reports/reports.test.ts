@@ -8,14 +8,14 @@ import { pdfTexts, widestLine } from 'server/documents/testing'
 import { openTestServer, type TestClient, type TestServer } from 'server/http/testing'
 import { openWorks } from 'server/payroll/testing'
 import { configure, joinAs, store } from 'server/records/testing'
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 
 type Boss = Awaited<ReturnType<TestServer['signUp']>>
 
-const now = vyxUtility.translateDateToBusinessTimezone(new Date(), '+05:30')
-const month = String(now.getMonth() + 1).padStart(2, '0')
-const year = String(now.getFullYear())
-const ofThisMonth = { month, year, payslipStatus: 'approved', payslipType: 'regular' }
+/** The first minutes of a month, while the world still writes February. */
+beforeAll(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-03-01T00:05+05:30') }))
+afterAll(() => void vi.useRealTimers())
+const ofThisMonth = { month: '03', year: '2027', payslipStatus: 'approved', payslipType: 'regular' }
 
 const col = (header: string, expr: string, more: Partial<ReportColumn> = {}): ReportColumn => ({ header, expr, show: true, ...more })
 const summed = { agg: true, op: 'sum' } as const
@@ -61,7 +61,7 @@ describe.each(testEngines)('reports on %s', (engine) => {
       { ...ofThisMonth, employeeId: [ravi], payslipType: 'arrear', basicSalary: 5 },
     ])
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   const keep = (folder: string, records: Record<string, unknown>[]) =>
     store(
@@ -139,7 +139,7 @@ describe.each(testEngines)('reports on %s', (engine) => {
       {
         employeeName: 'Left',
         reasonOfLeavingForEsi: '2',
-        dateOfLeaving: new Date(Date.UTC(now.getFullYear(), now.getMonth(), 1) - 5.5 * 3600_000).toISOString(),
+        dateOfLeaving: '2027-02-28T18:30:00.000Z',
       },
       { employeeName: 'Gone', reasonOfLeavingForEsi: '2', dateOfLeaving: '2020-08-18T18:30:00.000Z' },
     ])
@@ -150,7 +150,7 @@ describe.each(testEngines)('reports on %s', (engine) => {
     const file: any = await exported(await seeded('esicStatutoryReport'), { exportType: 'csv' })
     const lines = file.text.split('\r\n')
     expect(lines[0]).toBe('\ufeff"Business Name : acme Ltd"')
-    expect(lines.at(-2)).toMatch(new RegExp(`^"4";"";"Left";"";"10";"\\d";"01-${month}-${year}"$`))
+    expect(lines.at(-2)).toMatch(/^"4";"";"Left";"";"10";"\d";"01-03-2027"$/)
     expect(lines.at(-1)).toBe('"5";"";"Gone";"";"10";"0";""')
   })
 
@@ -457,5 +457,5 @@ it('shows the office who was on duty on a day and what proves it, and a guard hi
   for (const { businessId } of [boss, buyer]) await configure(test, businessId, {})
   const [shared] = await ask(buyer, 'gps_attendance')
   expect(shared.arData[0].data.E[absent]).toEqual({ employeeName: 'Absent', attendanceStatus: 'P', submitAV: 0 })
-  await test.close()
+  await test?.close()
 })

@@ -9,7 +9,7 @@ beforeAll(async () => {
   test = await openTestServer()
   boss = await test.signUp('north')
 })
-afterAll(() => test.close())
+afterAll(() => test?.close())
 
 /** The id of a new record. */
 const make = async (folder: string, values: object): Promise<number> => {

@@ -20,7 +20,7 @@ describe.each(testEngines)('the roster on %s', (engine) => {
     test = await openTestServer({}, engine)
     works = await openWorks(test)
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   /** Asks as the roster does. */
   const history = (client: { post: Works['boss']['post'] }, alcIds: unknown[], month: object = august) =>
@@ -231,7 +231,7 @@ describe.each(testEngines)('filling a month on %s', (engine) => {
     })
     expect(made).toHaveLength(1)
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   it('is for those who plan, and for contracts that exist', async () => {
     const member = await joinAs(test, works.boss.businessId, 'Member', ['team'])

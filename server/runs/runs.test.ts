@@ -9,7 +9,7 @@ describe.each(testEngines)('a run on %s', (engine) => {
   beforeAll(async () => {
     db = await openTestDb(engine)
   })
-  afterAll(() => db.close())
+  afterAll(() => db?.close())
 
   it('keeps out a second one of its kind, and nobody else', async () => {
     const [here, there] = [createRuns(db), createRuns(db)]

@@ -15,7 +15,7 @@ describe.each(testEngines)('an administrator shapes a folder on %s', (engine) =>
   beforeAll(async () => {
     test = await openTestServer({}, engine)
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
   beforeEach(async () => {
     boss = await test.signUp(`shaping-${++firms}`)
     place = `folders.folder.${boss.businessId}`

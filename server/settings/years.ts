@@ -5,7 +5,7 @@ import { lockSettings, raiseVersion, storeEntries } from './change'
 
 export const comingYear = () => new Date().getFullYear() + 1
 
-/** Adds the missing years to the lists of all businesses. Run it when the server starts. */
+/** Adds the missing years to the lists of all businesses. */
 export async function addYears(db: Db) {
   const lists = await readLists(db)
   const businesses = [...new Set(lists.map(({ businessId }) => businessId))]

@@ -19,7 +19,7 @@ describe.each(testEngines)('documents about goods on %s', (engine) => {
       lowStockQty: 12,
     })
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   const product = async () => valuesOf((await boss.list('products', { id: boots }))[0])
   const order = (productQty: number) =>

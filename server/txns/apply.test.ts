@@ -77,7 +77,7 @@ describe.each(testEngines)('transactions on records on %s', (engine) => {
     await configure(test, boss.businessId, settings)
     ;[mill] = await store(test, boss.businessId, 'customers', [{ name: 'Mill', customFields: { city: 'Pune' } }])
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   const apply = (txnId: string, id: unknown, values: object = {}, client: TestClient = boss) => client.apply('visits', txnId, id, values)
   const create = async (values: object = {}, client?: TestClient) => (await apply('create', null, values, client))[0]

@@ -9,7 +9,7 @@ describe('an approval', () => {
     test = await openTestServer()
     boss = await test.signUp('hiring')
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   const valuesOf = async (folder: string, id: number) => (await boss.list(folder, { id }))[0].attributes.customFields
 

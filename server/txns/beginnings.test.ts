@@ -5,16 +5,21 @@ import { openTestServer, type TestServer } from 'server/http/testing'
 import { configure, store } from 'server/records/testing'
 import { completeFields } from 'server/settings/complete-fields'
 import { foldersOf } from 'server/settings/tree'
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 
 describe('a new record', () => {
   let test: TestServer
   let boss: Awaited<ReturnType<TestServer['signUp']>>
   beforeAll(async () => {
+    // The first minutes of a month, while the world still writes February.
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date('2028-03-01T00:05+05:30') })
     test = await openTestServer()
     boss = await test.signUp('beginnings')
   })
-  afterAll(() => test.close())
+  afterAll(async () => {
+    vi.useRealTimers()
+    await test?.close()
+  })
 
   const create = async (folder: string, values: object) => {
     const made = await boss.apply(folder, 'create', null, values)
@@ -52,8 +57,7 @@ describe('a new record', () => {
     const [guard] = await store(test, boss.businessId, 'products', [{ name: 'Guard', customFields: { taxable: true, gst: 18 } }])
     const invoiceItems = [{ designation: [guard], dailyRate: 1000, attendanceDays: 10 }]
     const made = await create('invoices', { invoiceItems })
-    const now = new Date(Date.now() + 5.5 * 3_600_000).toISOString()
-    expect([made.year.id, made.month.id]).toEqual([now.slice(0, 4), now.slice(5, 7)])
+    expect([made.year.id, made.month.id]).toEqual(['2028', '03'])
     expect(made).toMatchObject({ gstAmt: 1800, serviceTax: 0, kkCess: 0, invoiceAmount: 11800 })
   })
 

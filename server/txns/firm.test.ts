@@ -40,7 +40,7 @@ describe.each(testEngines)('the records of a firm on %s', (engine) => {
     boss = await test.signUp('works', { mobile: '9845011111' })
     await configure(test, boss.businessId, settings)
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   const inWorks = <Result>(work: (firm: Firm) => Promise<Result>) =>
     test.system.inFirm(boss.businessId, work, { createdBy: boss.employeeId })

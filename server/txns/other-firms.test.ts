@@ -61,7 +61,7 @@ describe('what a firm writes into its definitions', () => {
       datasource: Object.fromEntries(Object.entries(datasource).map(([id, doctypeId]) => [id, { doctypeId }])),
     })
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   /** A new folder of the thief. */
   async function folderOf(row: FolderRow): Promise<string> {
@@ -242,7 +242,7 @@ describe('partners who share a folder', () => {
     await owner.apply('partners', 'create', null, { name: 'Partner', bxhandle: 'partner', groups: ['buyers'] })
     await configure(test, partner.businessId, { folders: { papers: { customField: { paper: files() }, txn: txns() } } })
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   async function share(actions = 'copy = paper', row: FolderRow = {}) {
     const all = Object.entries(txns({ ...step(actions), print: open('print') }))

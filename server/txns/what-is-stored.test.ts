@@ -36,7 +36,7 @@ describe('what is stored', () => {
     const odd = { expr: 5, type: 'text', label: 'Odd' } as unknown as FieldDef
     await configure(test, boss.businessId, { datasource, folders: { visits: { customField: { ...customField, odd }, txn } } })
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   const values = (customFields: object) => ({ attributes: { customFields } })
   const create = async (doctypeId: string, customFields: object = {}, name = 'One') =>

@@ -68,13 +68,14 @@ test('whatever is lost on the way, each record that was kept arrives once, and n
   for (let start = 0; start < 12; start++) {
     const { phone, services } = await startPhone({ files, answers })
     const { vyxPendingtxnsService: waiting } = services
+    const death = new Promise<void>((resolve) => Object.assign(phone, { battery: 1 + start * 3, onDeath: resolve }))
     const keeping = Array.from({ length: 10 }, async (_, at) => {
       const name = `${start}.${at}`
       await waiting.keep(record(name, { photos: [photo(name)] }))
       kept.push(name)
     })
-    await Promise.race([Promise.all(keeping), new Promise((resolve) => setTimeout(resolve, 1 + start * 2))])
-    phone.isDead = true
+    await Promise.race([Promise.all(keeping), death])
+    phone.battery = 0
   }
   server.fate = () => undefined
   const { services } = await startPhone({ files, answers })

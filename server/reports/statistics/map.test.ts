@@ -1,9 +1,12 @@
 import { openTestServer, type TestClient, type TestServer } from 'server/http/testing'
+import { packTracks } from 'server/location'
 import { joinAs, store } from 'server/records/testing'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { ReportMap } from './map'
 
 const minute = 60_000
+const hour = 60 * minute
+const day = 24 * hour
 const noon = Date.parse('2026-08-04T12:00+05:30')
 const at = (time: number) => new Date(time).toISOString()
 type Place = [longitude: number, latitude: number]
@@ -14,6 +17,10 @@ function siteAt([x, y]: Place, locationCode: string) {
   const corners = [[-1, -1], [1, -1], [1, 1], [-1, 1], [-1, -1]].map(([across, up]) => [x + across / 1000, y + up / 1000]) // biome-ignore format: one ring
   return { locationCode, location: { type: 'FeatureCollection', features: [{ properties: {}, geometry: { coordinates: [corners] } }] } }
 }
+
+/** A position in each minute. */
+const stay = ([longitude, latitude]: Place, from: number, minutes: number) =>
+  Array.from({ length: minutes + 1 }, (_, each) => ({ time: from + each * minute, longitude, latitude, accuracy: 10 }))
 
 let test: TestServer
 let boss: Awaited<ReturnType<TestServer['signUp']>>
@@ -32,8 +39,6 @@ beforeAll(async () => {
     { name: 'Acme', customFields: { locationItems: [siteAt(gate, 'Gate')] } },
     { name: 'Harbour', customFields: { locationItems: [siteAt(dock, 'Dock 4'), siteAt([74, 18], 'Nobody there')] } },
   ])
-  const stay = ([longitude, latitude]: Place, from: number, minutes: number) =>
-    Array.from({ length: minutes + 1 }, (_, each) => ({ time: from + each * minute, longitude, latitude, accuracy: 10 }))
   await asha.post('/location/saveLocations', [...stay(gate, noon - 180 * minute, 30), ...stay(dock, noon - 60 * minute, 60)])
   await sunil.post('/location/saveLocations', stay(dock, noon - 20 * minute, 20))
   const location = { latitude: 18.52, longitude: 73.85, time: noon - 170 * minute }
@@ -45,7 +50,7 @@ beforeAll(async () => {
 })
 afterAll(async () => {
   vi.useRealTimers()
-  await test.close()
+  await test?.close()
 })
 
 async function ask(client: TestClient, more: object = {}, url = '/reports/addressbook') {
@@ -99,6 +104,24 @@ it('is narrowed by time, people and customers', async () => {
   expect([ofSunil.docs, ofSunil.routes.length, Object.keys(ofSunil.reports)]).toEqual([[], 1, [String(customers[1])]])
   const atAcme = (await ask(boss, { chart: { range: '1D', partners: [customers[0]] } })) as ReportMap
   expect(Object.keys(atAcme.reports)).toEqual([String(customers[0])])
+})
+
+it('counts a night at a site once, in all its hours, and an evening and a morning twice', async () => {
+  const night = { map: { _start: at(noon - 4 * day), _end: at(noon - 2 * day) } }
+  const midnight = noon - 3 * day - 12 * hour
+  await sunil.post('/location/saveLocations', [...stay(gate, midnight - hour, 180), ...stay(dock, midnight + 3 * hour, 60)])
+  await asha.post('/location/saveLocations', [...stay(gate, midnight - hour, 30), ...stay(gate, midnight + hour, 30)])
+  for (const work of [async () => {}, packTracks]) {
+    await work(test.system)
+    const map = (await ask(boss, night)) as ReportMap
+    expect(visitors(map, customers[0])).toEqual([
+      ['Asha', 'Gate', 2, 1],
+      ['Sunil', 'Gate', 1, 3],
+    ])
+  }
+  // Whoever looks from midnight on sees a visit as well.
+  const morning = (await ask(boss, { map: { _start: at(midnight + 1), _end: at(midnight + hour) } })) as ReportMap
+  expect(visitors(morning, customers[0])).toEqual([['Sunil', 'Gate', 1, 1]])
 })
 
 it('shows the records of a folder, as far as the caller may view them', async () => {

@@ -5,8 +5,8 @@ import type { MapArea } from 'core/utils/vyx-utility/positions'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import { recordIn } from 'server/body'
-import { daySumsOf, type RouteEntry, routesOf, sitesOf, type TrackWindow } from 'server/location'
-import { startOfDay, toInstant } from 'server/records/dates'
+import { type RouteEntry, routesOf, sitesOf, sumsByDay, type TrackWindow } from 'server/location'
+import { toInstant } from 'server/records/dates'
 import { Refusal, unreadable } from 'server/refusal'
 import type { System } from 'server/system'
 import { type Firm, rule } from 'server/txns/firm'
@@ -95,7 +95,12 @@ async function readTravels(firm: Firm, window: TrackWindow, { customerIds, asker
   const reports: ReportMap['reports'] = {}
   for (const { uid, partnerId, locationCode } of sites) {
     const visitors = [...grouped(bySite.get(uid)!, ({ employeeId }) => employeeId)]
-      .map(([id, visits]) => ({ name: { name: names.get(id) ?? '' }, site: locationCode, visits: visits.length, hours: hoursOf(visits) }))
+      .map(([id, visits]) => ({
+        name: { name: names.get(id) ?? '' },
+        site: locationCode,
+        visits: visits.filter(({ goesOn }) => !goesOn).length,
+        hours: hoursOf(visits),
+      }))
       .sort((one, other) => one.name.name.localeCompare(other.name.name, 'en'))
     reports[partnerId] = [...(reports[partnerId] ?? []), ...visitors]
   }
@@ -127,15 +132,20 @@ interface Visit extends Period {
   employeeId: number
   /** The site. */
   uid: string
+  /** Part of the visit before. */
+  goesOn?: boolean
 }
 
 /** Visits as far as they lie in the window. They come from the sums of the days: the positions of everybody would be millions. */
 async function staysIn(firm: Firm, { from, to, employeeIds }: TrackWindow, asker: AbortSignal): Promise<Visit[]> {
   const stays: Visit[] = []
-  for (let day = Date.parse(startOfDay(new Date(from), firm.timezone)!); day < to; day += oneDayInMS) {
+  for await (const { sums } of sumsByDay(firm, { from, to, employeeIds })) {
     checkWaiting(asker)
-    for (const { employeeId, stays: ofDay } of await daySumsOf(firm, { from: day, to: day + oneDayInMS, employeeIds })) {
-      const inside = ofDay.map((stay) => ({ employeeId, uid: stay.uid, from: Math.max(from, stay.from), to: Math.min(to, stay.to) }))
+    for (const { employeeId, stays: ofDay } of sums) {
+      const inside = ofDay.map(({ uid, goesOn, ...stay }) => ({
+        ...{ employeeId, uid, from: Math.max(from, stay.from), to: Math.min(to, stay.to) },
+        goesOn: goesOn && stay.from > from,
+      }))
       stays.push(...inside.filter((stay) => stay.from < stay.to))
     }
   }

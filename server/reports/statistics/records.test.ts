@@ -32,7 +32,7 @@ describe.each(testEngines)('charts of records on %s', (engine) => {
       },
     })
   })
-  afterAll(() => test.close())
+  afterAll(() => test?.close())
 
   const settings = (numerics: Record<string, string>, report: object = {}, chart: object = {}, doctypeId = 'visits') => ({
     report: { numerics: Object.fromEntries(Object.keys(numerics).map((id) => [id, true])), aggBy: numerics, ...report },

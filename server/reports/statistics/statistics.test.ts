@@ -13,7 +13,7 @@ beforeAll(async () => {
   test = await openTestServer()
   works = await openWorks(test)
 })
-afterAll(() => test.close())
+afterAll(() => test?.close())
 
 const attendance = (attendanceType: string, chart: object = {}) => ({
   report: { enum1: 'employeeId', numerics: { id: true }, aggBy: { id: 'count' } },
@@ -86,7 +86,13 @@ describe('the ways of people', () => {
     const { employeeId } = works.boss
     const tracks: Tracks = {
       tracksOf: async () => [{ employeeId, kms: 333, stays: [stay], places }],
-      daySumsOf: async (_firm, day) => (day.from === time('2026-08-03T00:00') ? [{ employeeId, kms: 17.8, stays: [stay] }] : []),
+      async *sumsByDay() {
+        const [evening, midnight, morning] = ['2026-08-03T22:00', '2026-08-04T00:00', '2026-08-04T06:00'].map(time)
+        const before = { ...stay, from: evening, to: midnight }
+        const after = { ...stay, from: midnight, to: morning, goesOn: true }
+        yield { day: time('2026-08-03T00:00'), sums: [{ employeeId, kms: 17.8, stays: [stay, before] }] }
+        yield { day: midnight, sums: [{ employeeId, kms: 0, stays: [after] }] }
+      },
     }
     const periods = periodsOf(range, { from: time(from), to: time(to) }, '+05:30')
     const question = { asker: new AbortController().signal, measure, employeeIds: [], customerIds }
@@ -103,7 +109,8 @@ describe('the ways of people', () => {
     expect(await series('1D', morning, 'distanceInKms')).toEqual([0, 111, 0, 222])
     expect(await series('1D', morning, 'visits')).toEqual([0, 1, 0, 0])
     expect(await series('1W', week, 'distanceInKms')).toEqual([0, 0, 0, 0, 0, 18, 0])
-    expect(await series('3Mw', week, 'timeSpent')).toEqual([0, 2])
+    expect(await series('1W', week, 'timeSpent')).toEqual([0, 0, 0, 0, 0, 4, 6])
+    expect(await series('3Mw', week, 'visits')).toEqual([0, 2])
     expect(await series('1W', week, 'visits', [7])).toEqual([0, 0, 0, 0, 0, 0, 0])
   })
 })

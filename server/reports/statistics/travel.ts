@@ -10,8 +10,8 @@ import type { Series } from './series'
 /** The ways of people as `server/location` tells them. */
 export interface Tracks {
   tracksOf(firm: Firm, window: TrackWindow): Promise<Track[]>
-  /** Of one business day. */
-  daySumsOf(firm: Firm, day: TrackWindow): Promise<DaySums[]>
+  /** Of each business day. */
+  sumsByDay(firm: Firm, window: TrackWindow): AsyncIterable<{ day: number; sums: DaySums[] }>
 }
 
 type TrackWindow = Period & { employeeIds?: number[] }
@@ -20,7 +20,7 @@ interface DaySums {
   employeeId: number
   kms: number
   /** Visits at sites, whose `uid` begins with the id of the customer. */
-  stays: { uid: string; from: number; to: number }[]
+  stays: { uid: string; from: number; to: number; goesOn?: boolean }[]
 }
 
 interface Track extends DaySums {
@@ -65,13 +65,11 @@ export async function travelSeries(tracks: Tracks, firm: Firm, periods: Period[]
 }
 
 /** Hours are counted from each way, longer times from the sums of their days. */
-async function* travelsIn({ tracksOf, daySumsOf }: Tracks, firm: Firm, periods: Period[]): AsyncIterable<[number, Travel]> {
+async function* travelsIn({ tracksOf, sumsByDay }: Tracks, firm: Firm, periods: Period[]): AsyncIterable<[number, Travel]> {
   const [from, to] = [periods[0].from, periods.at(-1)!.to]
   if (to - from > oneDayInMS) {
-    for (let day = from; day < to; day += oneDayInMS) {
-      for (const { employeeId, kms, stays } of await daySumsOf(firm, { from: day, to: day + oneDayInMS })) {
-        yield [employeeId, { time: day, kms, stays }]
-      }
+    for await (const { day, sums } of sumsByDay(firm, { from, to })) {
+      for (const { employeeId, kms, stays } of sums) yield [employeeId, { time: Math.max(day, from), kms, stays }]
     }
     return
   }
@@ -92,7 +90,7 @@ function addTravel(values: number[], { time, kms, stays }: Travel, periods: Peri
   const wanted = stays.filter(({ uid }) => !customerIds.length || customerIds.includes(Number.parseInt(uid, 10)))
   if (measure === 'distanceInKms') add(time, kms)
   else if (measure === 'distanceInMiles') add(time, kms / kmsInMile)
-  else if (measure === 'visits') for (const stay of wanted) add(stay.from, 1)
+  else if (measure === 'visits') for (const stay of wanted) add(stay.from, stay.goesOn ? 0 : 1)
   else {
     for (const stay of wanted) {
       for (const [part, { from, to }] of periods.entries()) {
