@@ -14,3 +14,14 @@ export function atMost(count: number): <Result>(work: () => Promise<Result>) => 
     }
   }
 }
+
+/** Lets only one piece of work of each kind run at a time. */
+export function oneOfEach<Kind>(): <Result>(kind: Kind, work: () => Promise<Result>) => Promise<Result> {
+  const last = new Map<Kind, Promise<unknown>>()
+  return (kind, work) => {
+    const own = (last.get(kind) ?? Promise.resolve()).then(work)
+    const end: Promise<unknown> = own.catch(() => {}).then(() => last.get(kind) === end && last.delete(kind))
+    last.set(kind, end)
+    return own
+  }
+}

@@ -4,6 +4,7 @@ import type { Config } from './config'
 import type { Db } from './db'
 import { createFiles, type Files } from './files'
 import { workOf } from './folders'
+import { logInLines } from './log'
 import { createOutbox, type Outbox } from './outbox'
 import { createRuns, type Runs } from './runs'
 import { createSettings, type Settings } from './settings'
@@ -26,6 +27,7 @@ export interface System {
 }
 
 export function createSystem(config: Config, db: Db): System {
+  logInLines()
   const system: System = {
     config,
     db,

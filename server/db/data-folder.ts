@@ -24,11 +24,14 @@ const writes = /^\s*(insert|update|delete)\b|^\s*with\b[\s\S]*\b(insert into|upd
 
 /** Reading goes on. */
 export function refuseWhenFull(folder: string, sql: string) {
-  if (!writes.test(sql)) return
-  if (freeIn(folder) < neededFor[/\bapplications\./.test(sql) ? 'records' : 'accounts']) {
-    throw new Refusal(507, 'The disk of the server is full. Nothing can be saved until there is room again.')
-  }
+  if (writes.test(sql)) refuseWithoutRoom(folder, /\bapplications\./.test(sql) ? 'records' : 'accounts')
 }
+
+export function refuseWithoutRoom(folder: string, use: keyof typeof neededFor) {
+  if (freeIn(folder) < neededFor[use]) throw diskIsFull()
+}
+
+export const diskIsFull = () => new Refusal(507, 'The disk of the server is full. Nothing can be saved until there is room again.')
 
 /** The engine's own words for any trouble at its start are "failed to initialize properly". */
 export async function reasonOf(failure: Error, folder: string): Promise<Error> {

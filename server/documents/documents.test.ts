@@ -6,6 +6,7 @@ import { withBrowser } from './browser'
 import { pdfTexts } from './testing'
 
 const timezone = '+05:30'
+const businessId = 1
 const joined = new Date('2026-08-04T18:30:00Z') // 5 August for the business
 
 const register: Sheet = {
@@ -36,7 +37,7 @@ const invoice = (number: number, lines = 3) =>
 
 it('each record begins on a sheet, or in a column, and a long one runs on', async () => {
   const invoices = [invoice(1), invoice(2, 90), invoice(3)]
-  const single = await pdfTexts(await pdfOf(invoices, { footer: true }))
+  const single = await pdfTexts(await pdfOf(invoices, { businessId, footer: true }))
   expect(single.length).toBeGreaterThan(3)
   expect(single.filter((text) => text.includes('Invoice'))).toHaveLength(3)
   expect(single.join(' ').match(/Guard/g)).toHaveLength(96)
@@ -45,7 +46,7 @@ it('each record begins on a sheet, or in a column, and a long one runs on', asyn
     await pdfTexts(
       await pdfOf(
         [1, 2, 3, 4, 5].map((each) => invoice(each)),
-        { perPage: 2 },
+        { businessId, perPage: 2 },
       ),
     ),
   ).toHaveLength(3)
@@ -61,6 +62,7 @@ it('a layout runs nothing and loads nothing but the pictures that it may have', 
     <img src="/media/7"><p>&lt;b&gt;Rao &amp; Söhne&lt;/b&gt; राव</p>`
   const [text] = await pdfTexts(
     await pdfOf(layout, {
+      businessId,
       async picture(id) {
         asked.push(id)
         return { type: 'image/png', content: picture }
@@ -72,13 +74,40 @@ it('a layout runs nothing and loads nothing but the pictures that it may have', 
   expect(asked).toEqual([7])
 })
 
+it('a firm whose documents take long keeps no other one waiting', async () => {
+  let give = () => {}
+  const late = new Promise<undefined>((resolve) => (give = () => resolve(undefined)))
+  const slow = Array.from({ length: 3 }, () => pdfOf('<img src="/media/7">Slow', { businessId, picture: () => late }))
+  expect(await pdfTexts(await pdfOf('Payslip', { businessId: 2 }))).toEqual(['Payslip'])
+  give()
+  expect(await Promise.all(slow.map(async (pdf) => pdfTexts(await pdf)))).toEqual([['Slow'], ['Slow'], ['Slow']])
+})
+
+it.each([
+  [20, 30],
+  [21, 120],
+])('%i records that are not ready after %i seconds are given up, and the next document is made', async (count, seconds) => {
+  const timeout = vi.spyOn(AbortSignal, 'timeout')
+  const end = new AbortController()
+  timeout.mockReturnValueOnce(end.signal)
+  const picture = async () => {
+    end.abort()
+    return new Promise<undefined>(() => {})
+  }
+  const records = Array<string>(count).fill('<img src="/media/7">')
+  await expect(pdfOf(records, { businessId, picture })).rejects.toThrow('This document takes too long to print.')
+  expect(timeout).toHaveBeenCalledWith(seconds * 1000)
+  timeout.mockRestore()
+  expect(await pdfTexts(await pdfOf('Invoice', { businessId }))).toEqual(['Invoice'])
+})
+
 it('a server without a browser says what is missing, and a lost browser is replaced', async () => {
   await withBrowser((browser) => browser.close())
   vi.stubEnv('PATH', '').stubEnv('CHROMIUM_PATH', '')
-  await expect(pdfOf('Invoice')).rejects.toMatchObject({
+  await expect(pdfOf('Invoice', { businessId })).rejects.toMatchObject({
     status: 422,
     message: expect.stringContaining('PDFs need Chromium on the server.'),
   })
   vi.unstubAllEnvs()
-  expect(await pdfTexts(await pdfOf('Invoice'))).toEqual(['Invoice'])
+  expect(await pdfTexts(await pdfOf('Invoice', { businessId }))).toEqual(['Invoice'])
 })

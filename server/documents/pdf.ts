@@ -1,11 +1,11 @@
 import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
-import { documentCleaning } from 'core/utils/vyx-template'
-import type { Browser, BrowserContext, Route } from 'playwright-core'
-import { Refusal } from 'server/refusal'
-import { atMost } from 'server/threads'
+import type { Browser, Route } from 'playwright-core'
+import { atMost, oneOfEach } from 'server/at-most'
 import { withBrowser } from './browser'
+import { cleaned } from './cleaner'
+import { inTime } from './in-time'
 import { type PageOptions, pageStyle, printedWidth } from './page-style'
 
 export interface Picture {
@@ -14,6 +14,10 @@ export interface Picture {
 }
 
 interface PdfOptions extends PageOptions {
+  /** The firm that asks for it. */
+  businessId: number
+  /** How many stand in a single text. */
+  records?: number
   /** A line below each page with its number. */
   footer?: boolean
   /** The type shrinks until the widest line fits on the sheet. */
@@ -22,33 +26,26 @@ interface PdfOptions extends PageOptions {
   picture?: (id: number) => Promise<Picture | undefined>
 }
 
-const longestWait = 2 * 60_000
+/** A layout that takes longer for so few records never ends. */
+const fewRecords = 20
+const longestWait = { few: 30_000, many: 2 * 60_000 }
+
+const ofFirm = oneOfEach<number>()
 const inTurn = atMost(2)
 const installed = createRequire(import.meta.url)
 
-/** A PDF of stored markup. Several texts begin on a sheet each. Scripts do not run, and nothing but the given pictures is loaded. */
-export function pdfOf(html: string | string[], options: PdfOptions = {}): Promise<Uint8Array> {
-  return inTurn(() =>
-    withBrowser(async (browser) => {
-      const texts = await cleaned(browser, [html].flat())
-      return print(browser, documentOf(texts, options), options)
-    }),
-  )
-}
-
-/** The cleaner needs a page with scripts. The texts never become part of it. */
-async function cleaned(browser: Browser, texts: string[]): Promise<string[]> {
-  return inContext(browser, { javaScriptEnabled: true }, async (context) => {
-    const page = await context.newPage()
-    await page.addScriptTag({ path: installed.resolve('dompurify').replace('purify.cjs.js', 'purify.min.js') })
-    return page.evaluate(
-      ({ texts, settings }) => {
-        const { DOMPurify } = globalThis as unknown as { DOMPurify: { sanitize(text: string, settings: object): string } }
-        return texts.map((text) => DOMPurify.sanitize(text, settings))
-      },
-      { texts, settings: documentCleaning },
-    )
-  })
+/**
+ * A PDF of stored markup. Several texts begin on a sheet each. Scripts do not run, and nothing but the given pictures is loaded.
+ * A firm has one document made at a time, so that its slow ones keep nobody else waiting.
+ */
+export function pdfOf(html: string | string[], options: PdfOptions): Promise<Uint8Array> {
+  const texts = [html].flat()
+  const { businessId, records = texts.length } = options
+  const make = async (browser: Browser) => {
+    const end = AbortSignal.timeout(records > fewRecords ? longestWait.many : longestWait.few)
+    return print(browser, documentOf(await cleaned(browser, texts, end), options), options, end)
+  }
+  return ofFirm(businessId, () => inTurn(() => withBrowser(make)))
 }
 
 /** What is scrolled on the screen would be cut off on paper. */
@@ -62,13 +59,15 @@ function documentOf(texts: string[], { fitsWidth, ...options }: PdfOptions): str
 
 const origin = 'http://document.invalid'
 
-async function print(browser: Browser, document: string, options: PdfOptions): Promise<Uint8Array> {
+/** Each document has a page of its own, without scripts. */
+async function print(browser: Browser, document: string, options: PdfOptions, end: AbortSignal): Promise<Uint8Array> {
   const { footer, picture, fitsWidth } = options
-  return inContext(browser, { javaScriptEnabled: false }, async (context) => {
+  const context = await browser.newContext({ javaScriptEnabled: false, serviceWorkers: 'block' })
+  const work = async () => {
     await context.route('**/*', (route) => answer(route, document, picture).catch(() => route.abort().catch(() => {})))
     const page = await context.newPage()
     if (fitsWidth) await page.setViewportSize({ width: printedWidth(options), height: 1000 })
-    await page.goto(`${origin}/`, { waitUntil: 'load', timeout: longestWait })
+    await page.goto(`${origin}/`, { waitUntil: 'load', timeout: longestWait.many })
     if (fitsWidth) await page.evaluate(shrinkSections)
     return page.pdf({
       preferCSSPageSize: true,
@@ -77,7 +76,12 @@ async function print(browser: Browser, document: string, options: PdfOptions): P
       headerTemplate: '<span></span>',
       footerTemplate: footer ? await pageLine() : '<span></span>',
     })
-  })
+  }
+  try {
+    return await inTime(context, end, work)
+  } finally {
+    await context.close().catch(() => {})
+  }
 }
 
 /** Runs in the page, where it is the only script. */
@@ -117,25 +121,3 @@ async function answer(route: Route, document: string, picture: PdfOptions['pictu
 
 /** Many servers have no font for Hindi. */
 const fonts = '@fontsource/noto-sans-devanagari/files'
-
-async function inContext<Result>(
-  browser: Browser,
-  options: { javaScriptEnabled: boolean },
-  work: (context: BrowserContext) => Promise<Result>,
-): Promise<Result> {
-  const context = await browser.newContext({ ...options, serviceWorkers: 'block' })
-  let isLate = false
-  const end = setTimeout(() => {
-    isLate = true
-    context.close().catch(() => {})
-  }, longestWait)
-  try {
-    return await work(context)
-  } catch (failure) {
-    if (isLate) throw new Refusal(422, 'This document takes too long to print.')
-    throw failure
-  } finally {
-    clearTimeout(end)
-    await context.close().catch(() => {})
-  }
-}

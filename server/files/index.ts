@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { createWriteStream } from 'node:fs'
 import { mkdir, open, rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { hashOf, newSessionId } from 'server/accounts/session-ids'
 import type { Config } from 'server/config'
 import type { Db } from 'server/db'
+import { diskIsFull, refuseWithoutRoom } from 'server/db/data-folder'
 import { folderOfProcess } from './process-folder'
 
 export interface StoredFile {
@@ -50,8 +51,8 @@ export function createFiles({ dataDir }: Config, db: Db): Files {
     async keep(content, { businessId, name, type }) {
       const id = randomUUID()
       const path = pathOf(id)
-      await mkdir(join(path, '..'), { recursive: true, mode: 0o700 })
       try {
+        await mkdir(dirname(path), { recursive: true, mode: 0o700 })
         const size = await write(path, content)
         const [file] = await db.rows<StoredFile>(
           `insert into applications.files (id, business_id, name, type, size) values ($1, $2, $3, $4, $5) returning ${fileColumns}`,
@@ -60,7 +61,7 @@ export function createFiles({ dataDir }: Config, db: Db): Files {
         return file
       } catch (failure) {
         await rm(path, { force: true })
-        throw failure
+        throw (failure as NodeJS.ErrnoException).code === 'ENOSPC' ? diskIsFull() : failure
       }
     },
     async read(id) {
@@ -148,8 +149,16 @@ const dueFiles = `
 /** What was reported as kept is on disk. */
 async function write(path: string, content: Readable | Uint8Array): Promise<number> {
   const target = createWriteStream(path, { mode: 0o600, flags: 'wx', flush: true })
-  await pipeline(content instanceof Readable ? content : Readable.from([content]), target)
+  await pipeline(whileThereIsRoom(dirname(path), content instanceof Readable ? content : [content]), target)
   return target.bytesWritten
+}
+
+/** Files leave the room that records need, which may lie on the same disk. */
+async function* whileThereIsRoom(folder: string, content: Readable | Uint8Array[]) {
+  for await (const chunk of content) {
+    refuseWithoutRoom(folder, 'records')
+    yield chunk
+  }
 }
 
 const plainName = (name: string) => [...name.replace(/\p{Cc}/gu, '')].slice(0, longestName).join('') || 'file'

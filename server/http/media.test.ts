@@ -170,7 +170,10 @@ describe('uploaded files', () => {
     }
     expect(await thumbnail(lying, 'photo.jpg')).toMatchObject({ width: 240, height: 480 })
     expect((await thumbnail(lying, 'photo.jpg')).exif).toBeUndefined()
-    expect(await thumbnail(await pdfOf('<h1>Invoice</h1>'), 'invoice.pdf')).toMatchObject({ format: 'webp', width: 1000 })
+    expect(await thumbnail(await pdfOf('<h1>Invoice</h1>', { businessId: 1 }), 'invoice.pdf')).toMatchObject({
+      format: 'webp',
+      width: 1000,
+    })
     expect(await thumbnail('%PDF-1.4 broken', 'broken.pdf')).toMatchObject({ format: 'svg' })
     expect(await thumbnail('text', 'notes.docx')).toMatchObject({ format: 'svg' })
   })

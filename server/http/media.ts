@@ -20,7 +20,7 @@ export async function mediaRoutes(server: FastifyInstance, system: System) {
   await server.register(multipart, { limits: { fileSize: largestFile, files: 1, fields: 10 }, throwFileSizeLimit: false })
 
   server.post('/media/upload', async (request) => {
-    const { name, id, params } = request.isMultipart() ? await readUpload(request) : {}
+    const { name, id, params } = request.isMultipart() ? await readUpload(request).catch((failure) => passOver(request, failure)) : {}
     if (name === undefined || id === undefined) throw new Refusal(422, 'Choose a file.')
     await noteLocation(system, id, params)
     return Object.fromEntries([[name, id]])
@@ -65,6 +65,12 @@ export async function mediaRoutes(server: FastifyInstance, system: System) {
     const { type, content } = await thumbnailOf(system, file)
     return keptForAnHour(reply).header('content-security-policy', withoutRights).type(type).send(content)
   }
+}
+
+/** What is left of a refused upload is read: behind it the next request of this connection would wait for ever. */
+function passOver({ raw }: FastifyRequest, failure: Error): never {
+  raw.unpipe().resume()
+  throw failure
 }
 
 /** A file that reached its limit was cut off there. */

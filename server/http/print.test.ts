@@ -127,6 +127,9 @@ describe('printing records', () => {
     const [broken] = await store(test, boss.businessId, 'invoices', [{ name: 'Without customer' }])
     const { status, body } = await boss.post('/tracking/getDownloadUrl', { doctypeId: 'invoices', id: [invoices[0], broken] })
     expect([status, body.message]).toEqual([422, expect.stringMatching(new RegExp(`^Invoices ${broken}: `))])
+    const [[entry]] = log.mock.calls
+    expect(entry).toMatch(new RegExp(`^Firm ${boss.businessId}, invoices ${broken}: processTemplate error : .*Error: .{1,250}$`))
+    expect(entry.length).toBeLessThanOrEqual(300)
     log.mockRestore()
   })
 
@@ -169,5 +172,13 @@ describe('printing records', () => {
     for (const [changes, message, client = boss] of refusals) {
       expect(await send(client, changes)).toMatchObject({ status: 422, body: { message } })
     }
+
+    await boss.post('/tracking/sendEmail', { userInputValues: { ...input, emailSubject: 'Invoice 2026/0014 www.evil.com' } })
+    expect(test.messages().at(-1)).toMatchObject({ subject: 'Invoice 2026/0014 www evil com' })
+    const toMany = (count: number) => send(boss, { emailTo: Array.from({ length: count }, (_, at) => `a${at}@example.com`), emailCc: [] })
+    // Nine have had theirs.
+    for (let times = 0; times < 5; times++) expect((await toMany(50)).status).toBe(200)
+    expect(await toMany(42)).toMatchObject({ status: 429, body: { message: expect.stringContaining('300 addresses a day') } })
+    expect((await toMany(41)).status).toBe(200)
   })
 })

@@ -1,6 +1,7 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { sessionRow } from 'server/accounts/environment'
 import { findSession, type Session } from 'server/accounts/sessions'
+import { loggedFor } from 'server/log'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 
@@ -45,4 +46,5 @@ export function requireSession(server: FastifyInstance, system: System) {
     if (!session) throw new Refusal(401, 'Your session has ended. Please sign in again.')
     request.session = session
   })
+  server.addHook('preHandler', ({ session }, _reply, done) => loggedFor(session.businessId, done))
 }

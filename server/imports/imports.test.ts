@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { testEngines } from 'server/db/testing'
 import { type Cell, workbookOf } from 'server/documents'
 import { openTestServer, type TestServer } from 'server/http/testing'
@@ -138,12 +139,27 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
     expect(await send('products', content)).toContain(reason)
   })
 
+  it('that would take all memory is refused before it is read', async () => {
+    const parts = unzipSync(await workbookOf([{ name: 'a', rows: [['Name'], ['Cap']] }], { timezone: '+05:30' }))
+    const sheet = 'xl/worksheets/sheet1.xml'
+    const corner = '<row r="1048576"><c r="XFD1048576"><v>1</v></c></row></sheetData>'
+    const far = zipSync({ ...parts, [sheet]: strToU8(strFromU8(parts[sheet]).replace('</sheetData>', corner)) })
+    expect(await send('products', far)).toContain('a sheet reaches down to row 1048576 and right to column XFD')
+    // The size that the zip names for a file stands 22 bytes before its name.
+    const long = Buffer.from(zipSync({ ...parts, 'xl/blanks.xml': [new Uint8Array(1), { level: 0 }] }))
+    long.writeUInt32LE(1e9, long.lastIndexOf('xl/blanks.xml') - 22)
+    expect(await send('products', long)).toContain('it unpacks to 954 MB')
+  })
+
   it('belongs to whoever may upload, and without lines has a total of 0', async () => {
     expect(await send('products', { a: [['Name']] }, guard)).toMatch('403 ')
     expect((await guard.post('/downloadTemplate/getFolderTemplate', { params: { doctypeId: 'products' } })).status).toBe(403)
     expect(await upload('products', { a: [['Name'], [null]] })).toEqual(['end'])
     expect(await ask('exlT')).toEqual([{ total: 0 }])
-    expect((await guard.post('/upload/getUploadResult', { reqId: `${boss.businessId}exl` })).status).toBe(403)
+    for (const path of ['/upload/getUploadResult', '/common/deleteProgressMessage']) {
+      expect((await guard.post(path, { reqId: `${boss.businessId}exl` })).status).toBe(403)
+    }
+    expect(await ask('exl')).toEqual([{ EOF: true }])
     for (const part of ['exl', 'exlT']) await boss.post('/common/deleteProgressMessage', { reqId: `${boss.businessId}${part}` })
     expect([await ask('exl'), await ask('exlT')]).toEqual([[], []])
   })

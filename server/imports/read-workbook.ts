@@ -1,5 +1,7 @@
 /** Runs in a thread of its own: a large workbook takes a second. */
-import readSheets, { type CellValue } from 'read-excel-file/node'
+import { unzipSync } from 'fflate'
+// This way to read takes the sizes that the zip names for granted, so that none of them can be larger than we have looked at.
+import readSheets, { type CellValue } from 'read-excel-file/universal'
 import { Refusal } from 'server/refusal'
 
 /** Dates are days in UTC, whatever the clock of the business. */
@@ -13,9 +15,51 @@ export interface ReadSheet {
 
 export async function readWorkbook(content: Uint8Array): Promise<ReadSheet[]> {
   try {
-    const sheets = await readSheets(Buffer.from(content))
+    refuseTooLarge(content)
+    const sheets = await readSheets(content)
     return sheets.map(({ sheet, data }) => ({ name: sheet, rows: data }))
-  } catch {
+  } catch (failure) {
+    if (failure instanceof Refusal) throw failure
     throw new Refusal(422, 'This file cannot be read. Please save it as an Excel workbook (.xlsx).')
   }
+}
+
+const megabyte = 1024 * 1024
+const mostUnpacked = 200 * megabyte
+const mostCells = 5_000_000
+
+/** A file of 2 KB can ask for all the memory there is: by what it unpacks to, and by one cell far away from the others. */
+function refuseTooLarge(content: Uint8Array) {
+  let unpacked = 0
+  const sheets = unzipSync(content, {
+    filter({ name, originalSize }) {
+      // Pictures and their like are never unpacked.
+      if (/\.xml(\.rels)?$/.test(name)) unpacked += originalSize
+      return unpacked <= mostUnpacked && /sheet[^/]*\.xml$/i.test(name)
+    },
+  })
+  if (unpacked > mostUnpacked) {
+    const size = Math.ceil(unpacked / megabyte).toLocaleString('en')
+    throw new Refusal(422, `This file is too large: it unpacks to ${size} MB, and 200 MB are the most. Please split it into several.`)
+  }
+  for (const sheet of Object.values(sheets)) {
+    const { row, column, cells } = lastCorner(Buffer.from(sheet.buffer, sheet.byteOffset, sheet.length).toString('latin1'))
+    if (cells > mostCells) {
+      const reason = `a sheet reaches down to row ${row} and right to column ${column}`
+      throw new Refusal(422, `This file is too large: ${reason}. Please delete what stands far away from the table.`)
+    }
+  }
+}
+
+/** The last row and the last column in which something stands. Cells that only have a look are closed at once. */
+function lastCorner(sheet: string): { row: number; column: string; cells: number } {
+  let [row, width, column] = [0, 0, 'A']
+  for (const [, attributes] of sheet.matchAll(/<(?:\w+:)?c\s([^<>]*)>/g)) {
+    const [, letters, digits] = (!attributes.endsWith('/') && /(?:^|\s)r\s*=\s*["']([A-Z]{1,3})(\d+)["']/.exec(attributes)) || []
+    if (!letters) continue
+    row = Math.max(row, Number(digits))
+    const place = [...letters].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0)
+    if (place > width) [width, column] = [place, letters]
+  }
+  return { row, column, cells: row * width }
 }

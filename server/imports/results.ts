@@ -74,10 +74,12 @@ export async function endUpload(system: System, session: Session, db: Db, id: nu
 }
 
 /** A running upload is never forgotten. */
-export async function forgetUpload({ db }: System, session: Session, requestId: string) {
+export async function forgetUpload(system: System, session: Session, requestId: string) {
   const part = session.businessId === undefined ? undefined : partOf(session, requestId)
-  if (!part) return
-  await db.rows(
+  const upload = part && (await lastUpload(system.db, businessOf(session), part))
+  if (!upload) return
+  refuseWithoutRight(system, await openFolder(system, session, upload.doctypeId), 'uploadData')
+  await system.db.rows(
     'update applications.uploads set forgotten = forgotten || $2::text where owner_business_id = $1 and ended and not forgotten @> array[$2::text]',
     [session.businessId, part],
   )

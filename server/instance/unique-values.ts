@@ -8,7 +8,7 @@ import { outsideCalls } from 'expressions/run/outside-calls'
 import type { Db } from 'server/db'
 import { type FolderPlan, fieldId } from 'server/records/folder-plan'
 import type { RecordRow } from 'server/records/tables'
-import { labelOf } from 'server/records/values'
+import { labelOf, refuseTooLong } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 
 interface Key {
@@ -59,9 +59,12 @@ export async function storeUniqueValues(
 const keyName = ({ record_id, field_id }: Key) => `${record_id}/${field_id}`
 
 function keysOf(folder: FolderPlan, row: RecordRow, fields: string[]): Key[] {
-  return fields
-    .map((id) => ({ field_id: id, value: keyText(storedIn(row, fieldIn(folder, id))), record_id: row.id as number }))
-    .filter(({ value }) => value !== '')
+  return fields.flatMap((id) => {
+    const field = fieldIn(folder, id)
+    const value = keyText(storedIn(row, field))
+    refuseTooLong(field, value)
+    return value ? [{ field_id: id, value, record_id: row.id as number }] : []
+  })
 }
 
 const fieldIn = ({ fields }: FolderPlan, id: string): FieldDef => fields.find((field) => fieldId(field) === id) ?? { id }

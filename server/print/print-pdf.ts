@@ -22,8 +22,9 @@ export async function printPdf(system: System, session: Session, request: PdfReq
   const { folder, perPage, name } = request
   const records = await printedRecords(system, session, request)
   const texts = await renderAll(folder, records, frameOf(folder, session))
-  const content = await pdfOf(texts, { perPage, footer: true, picture: pictureFor(system, session, folder) })
-  return system.files.keep(content, { businessId: businessOf(session), name, type: 'application/pdf' })
+  const businessId = businessOf(session)
+  const content = await pdfOf(texts, { businessId, perPage, footer: true, picture: pictureFor(system, session, folder) })
+  return system.files.keep(content, { businessId, name, type: 'application/pdf' })
 }
 
 /** A partner's layout may name any picture, so it gets only those that his firm has. The paper may be on its way to him. */

@@ -3,12 +3,14 @@ import { escapeHtml } from 'core/utils/vyx-template'
 import { countTry } from 'server/accounts/attempts'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import { recordIn, textsIn } from 'server/body'
+import type { Db } from 'server/db'
+import { withoutAddresses, withoutLinks } from 'server/outbox/without-links'
 import { Refusal } from 'server/refusal'
 import { entryOf, profileKey } from 'server/settings/tree'
 import type { System } from 'server/system'
 
 const mostAddresses = 50
-const mailsPerHour = { tries: 200, seconds: 3600 }
+const addressesPerDay = { tries: 300, seconds: 24 * 3600 }
 
 /** Answers in one sentence what became of the mail. */
 export async function sendDocument(system: System, session: Session, input: unknown): Promise<string> {
@@ -22,8 +24,7 @@ export async function sendDocument(system: System, session: Session, input: unkn
   const [, path = '', key = ''] = /(\/files\/([\w-]+)\/[^/]+)$/.exec(link) ?? []
   const document = await files.linked(key)
   if (document?.businessId !== businessId) throw new Refusal(422, 'This link is not one of your documents.')
-  if (!(await countTry(db, `mails of ${businessId}`, mailsPerHour)))
-    throw new Refusal(429, 'Too many mails within an hour. Please send it later.')
+  await countAddresses(db, businessId, to.length + cc.length)
 
   const profile = entryOf(await settings.treeOf(db, businessId, session.settingsVersion), profileKey(businessId)) ?? {}
   const url = system.config.publicUrl + path
@@ -31,9 +32,9 @@ export async function sendDocument(system: System, session: Session, input: unkn
     medium: 'email',
     to,
     cc,
-    sender: String(profile.name || session.env.businessName || ''),
+    sender: withoutLinks(String(profile.name || session.env.businessName || '')),
     replyTo: addressesIn(profile.email, () => {})[0],
-    subject: emailSubject.replace(/\s+/g, ' '),
+    subject: withoutAddresses(emailSubject),
     ...linkedText(emailBody, linkOn, url),
   })
   const count = to.length + cc.length
@@ -41,6 +42,16 @@ export async function sendDocument(system: System, session: Session, input: unkn
   return outbox.reaches('email')
     ? `Sent to ${addresses}.`
     : `No mail server is set up. The mail to ${addresses} lies in the outbox of the server.`
+}
+
+/** All or none, so that a mail to fewer people still goes out. */
+async function countAddresses(db: Db, businessId: number, count: number) {
+  await db.transaction(async (transaction) => {
+    for (let at = 0; at < count; at++) {
+      if (await countTry(transaction, `mail addresses of ${businessId}`, addressesPerDay)) continue
+      throw new Refusal(429, 'A business mails documents to up to 300 addresses a day. Please send this tomorrow, or to fewer people.')
+    }
+  })
 }
 
 const longTextsIn = (input: unknown) => {

@@ -129,6 +129,17 @@ export function pickedId(value: unknown, isNamed: boolean): number | string | un
   return Number.isSafeInteger(number) ? (number as number) : undefined
 }
 
+/** The database finds records by names and unique values, and takes no longer ones for that. */
+const mostLetters = 500
+
+const isTooLong = (text: string) => [...text].length > mostLetters
+
+export const shortened = (text: string) => [...text].slice(0, mostLetters).join('')
+
+export function refuseTooLong(field: FieldDef, text: string) {
+  if (isTooLong(text)) throw new Refusal(422, `${labelOf(field)} may have up to ${mostLetters} letters.`)
+}
+
 export const labelOf = ({ label, id = '' }: FieldDef): string => label || id
 
 function refuse(field: FieldDef, expected: string): never {

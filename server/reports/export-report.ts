@@ -142,16 +142,17 @@ const columnsUpright = 8
 async function writePdf({ session, config, answer }: Exported): Promise<Uint8Array> {
   const env = { ...session.env }
   const cols = config.projections?.cols ?? []
+  const asked = { businessId: businessOf(session), records: [answer].flat(2).length }
   if (config.reportType === 'predefined') {
     const data = { rows: answer, env, vyxUtility, config }
     const text = vyxTemplate.processLodashTemplate(config.displayProperties?.bodyTemplate, data, { html: true })
-    return pdfOf(text, pageFor(cols.length))
+    return pdfOf(text, { ...asked, ...pageFor(cols.length) })
   }
   const rows = answer as ReportRow[]
   const { pageHeader, reportBody, pageFooter } = vyxReportsCore.getReportHtml({ config, ctrlParams: { offset: 0 }, rows, env }, true)
   const texts = [pageHeader && `<p>${pageHeader}</p>`, tableStyle, `<table>${reportBody}</table>`, pageFooter && `<p>${pageFooter}</p>`]
   const serials = config.exportOptions?.exportIndexes === true ? 1 : 0
-  return pdfOf(texts.filter(Boolean).join(''), pageFor(cols.filter(({ show }) => show === true).length + serials))
+  return pdfOf(texts.filter(Boolean).join(''), { ...asked, ...pageFor(cols.filter(({ show }) => show === true).length + serials) })
 }
 
 /** Wide reports lie on their side. */

@@ -54,14 +54,16 @@ export async function exportTable(
     lineEnd: lineEnds[choices.chooseOS ?? ''] ?? lineEnds.csvWindows,
   }
 
+  const businessId = businessOf(session)
   const writers: Record<FileType, () => Promise<Uint8Array>> = {
     xls: () => workbookOf([sheet], { timezone: session.timezone }),
     csv: async () => csvFile([sheet], { ...csv, timezone: session.timezone }),
-    pdf: () => pdfOf(markupOf(titles, lines), { landscape: titles.length > 9, fitsWidth: true, footer: true }),
+    pdf: () =>
+      pdfOf(markupOf(titles, lines), { businessId, records: lines.length, landscape: titles.length > 9, fitsWidth: true, footer: true }),
   }
   const number = Math.floor(page.offset / page.limit) + 1
   const name = fileName(title, session) + (isReturn ? '' : `_page_${number}`)
-  return system.files.keep(await writers[exportType](), { businessId: businessOf(session), ...nameAndType(name, exportType) })
+  return system.files.keep(await writers[exportType](), { businessId, ...nameAndType(name, exportType) })
 }
 
 interface Choices {

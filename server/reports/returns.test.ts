@@ -129,6 +129,15 @@ describe('The stock register', () => {
     expect(await read({ start: week.start, stockRegisterMode: 'dayWise' })).toEqual([])
     expect(await read({ start: week.start, productId: [{ id: boots }] })).toMatchObject([{ registerRows: [], totals: { balance: 25 } }])
     expect(await read({ start: week.end, end: week.start })).toEqual({ message: 'The register ends before it starts.' })
+
+    const columns = { header: [{ key: 'productName', label: 'P. Name' }] }
+    const exported = (dataRows: unknown[]) =>
+      boss.post('/tracking/getExportUrl', { dataRows, exportType: 'xls', stockRegisterMode: 'summary', columns })
+    expect((await exported(summary)).body.file).toMatch(/^Stock_Register_[\d-]+\.xlsx$/)
+    expect(await exported([{ registerRows: Array(20_000).fill({}) }])).toMatchObject({
+      status: 422,
+      body: { message: expect.stringContaining('up to 20,000 rows') },
+    })
   })
 })
 
@@ -170,4 +179,6 @@ it('A guard gets none of them', async () => {
   const ask = async (route: string) => (await guard.post(route, { month: '08', year: '2026', start: '2026-08-01' })).body.message
   expect(await ask('/reports/getGstr1Report')).toBe('You may not see Invoices.')
   expect(await ask('/reports/svr-visit')).toBe('You may not see site visits.')
+  const outsider = await joinAs(test, boss.businessId, 'Asha', ['guards'])
+  expect((await outsider.post('/tracking/getExportUrl', {})).body.message).toBe('You may not see the stock register.')
 })

@@ -85,11 +85,19 @@ export async function readStockRegister(system: System, session: Session, asked:
   })
 }
 
+const mostExported = 20_000
+const mostColumns = 20
+
 /** A spreadsheet of rows that were answered before. */
 export async function exportStockRegister(system: System, session: Session, asked: Record<string, unknown>): Promise<StoredFile> {
+  await openStock(system, session)
   const { dataRows, columns } = asked
   const header = isPlainObject(columns) ? columns.header : undefined
-  if (!isRecords(dataRows) || !isRecords(header)) throw new Refusal(400, 'This register cannot be exported.')
+  if (!isRecords(dataRows) || !isRecords(header) || header.length > mostColumns) throw new Refusal(400, 'This register cannot be exported.')
+  const moves = dataRows.flatMap(({ registerRows }) => (Array.isArray(registerRows) ? registerRows : []))
+  if (dataRows.length + moves.length > mostExported) {
+    throw new Refusal(422, `A spreadsheet of the register may have up to ${mostExported.toLocaleString('en')} rows. Choose fewer days.`)
+  }
   const query = { stockRegisterMode: chosenText(asked.stockRegisterMode), columns: { header: header as unknown as StockColumn[] } }
   const lines = getCustomExportData(dataRows, query, session.env)
   const rows = lines.map((line) => line.map(({ value }) => cellOf(value)))

@@ -11,12 +11,13 @@ import { picksIn } from 'server/records/records'
 import { inTurns } from 'server/records/rule-budget'
 import type { StoredRecord } from 'server/records/stored-record'
 import type { Attributes, RecordRow } from 'server/records/tables'
-import { isEmpty, labelOf, pickedFolder } from 'server/records/values'
+import { isEmpty, labelOf, pickedFolder, refuseTooLong, shortened } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 import { computeFields, formFields, judgeFields, runActions, subjectOf, wholeRecord, withDefaults } from './computing'
 import { refuseFilesOfOthers } from './files-of-others'
 import { type Changes, mergeChanges, readChanges } from './input'
 import { dropComputed, refuseInvalid, refuseLocked } from './rules'
+import { computedFields } from './txn-plan'
 import type { RecordRun } from './txn-run'
 
 /** What the function itself decides, whatever was posted. Values without a field stand under `attributes`. */
@@ -27,6 +28,7 @@ export async function createRecord(txn: RecordRun, given: Given = {}): Promise<S
   const { folder } = txn
   const fields = formFields(txn)
   const changes = readChanges(folder, fields, txn.input, !txn.session)
+  refuseLongName(txn, fields, changes)
   await refuseMissingPicks(txn, fields, changes)
   await refuseForeignFiles(txn, changes)
   const empty = await emptyRow(txn, given)
@@ -48,6 +50,7 @@ export async function editRecords(txn: RecordRun, given: Given = {}): Promise<St
   const change = txn.plan.isStep ? moveRecord : editRecord
   const fields = fieldsToChange(txn)
   const changes = readChanges(txn.folder, fields, txn.input, !txn.session)
+  refuseLongName(txn, fields, changes)
   await refuseMissingPicks(txn, fields, changes)
   await refuseForeignFiles(txn, changes)
   const rows: RecordRow[] = []
@@ -134,6 +137,14 @@ async function nameRecord<Result>({ folder, records }: RecordRun, { id }: Record
   }
 }
 
+/** What the folder computes, and what the server gives by itself, is cut in the end: nobody could enter less. */
+function refuseLongName(txn: RecordRun, fields: FieldDef[], { name }: Changes) {
+  const field = fields.find((each) => fieldId(each) === 'name')
+  if (!name || !field || !txn.session || computedFields(txn.folder).has('name')) return
+  // Forms send what was stored along with what was changed.
+  if (!rowsOf(txn).some((row) => row.name === name)) refuseTooLong(field, name)
+}
+
 /** Picked records must exist in the picker's folder of the same business. What a record refers to already may be deleted. */
 async function refuseMissingPicks(txn: RecordRun, fields: FieldDef[], { attributes, posted }: Changes) {
   const { store, folder, session } = txn
@@ -181,7 +192,7 @@ async function keep(txn: RecordRun, rows: RecordRow[]): Promise<StoredRecord[]> 
   const known = new Map(stored.map((row) => [row.id, row]))
   const changes = rows.map((after) => ({ before: known.get(after.id), after }))
   const accepted = (await system.workOf(folder).keep?.(txn, changes)) ?? rows
-  const kept = accepted.map((row) => ({ ...row, lastModified }))
+  const kept = accepted.map((row) => ({ ...row, name: fittingName(row, known.get(row.id)), lastModified }))
   for (const row of kept) store.put(folder, row)
   const constraints = folder.row?.constraints?.trim()
   if (constraints) {
@@ -190,6 +201,9 @@ async function keep(txn: RecordRun, rows: RecordRow[]): Promise<StoredRecord[]> 
   }
   return Promise.all(kept.map((row) => (row.deleted ? { id: row.id } : wholeRecord(txn, row))))
 }
+
+/** A long one that is stored stays until somebody changes it. */
+const fittingName = ({ name }: RecordRow, before?: RecordRow) => (name && name !== before?.name ? shortened(name) : name)
 
 async function checkConstraints(txn: RecordRun, constraints: string, rows: RecordRow[]) {
   const { db, folder } = txn

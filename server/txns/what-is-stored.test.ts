@@ -56,6 +56,27 @@ describe('what is stored', () => {
     expect(edited.map((row: any) => row.attributes.customFields.stockInHand)).toEqual([40, 7])
   })
 
+  it('refuses an entered name that the database cannot find records by, and cuts a computed one', async () => {
+    let random = 1
+    const letter = () => String.fromCharCode(0x905 + ((random = (random * 48_271) % 2_147_483_647) % 53))
+    const name = Array.from({ length: 1500 }, letter).join('')
+    const userInput = (each: string) => ({ name: each })
+    const batch = ['One', name, 'Two'].map((each) => ({ doctypeId: 'visits', txnId: 'create', userInput: userInput(each) }))
+    const { body } = await boss.post('/txn/apply', batch)
+    expect(body).toMatchObject([{ name: 'One' }, null, { name: 'Two' }, { message: [{ err: 'Name may have up to 500 letters.' }] }])
+    expect((await create('visits', {}, name.slice(0, 500))).name).toHaveLength(500)
+    const copyNote = { id: 'copyNote', label: 'Copy', actions: 'name = note' }
+    const customField: Record<string, FieldDef> = { note: { type: 'text', label: 'Note' } }
+    await configure(test, boss.businessId, { folders: { copies: { customField, txn: { copyNote } } } })
+    const { id } = await create('copies', { note: name })
+    expect(await boss.apply('copies', 'copyNote', id)).toMatchObject([{ name: name.slice(0, 500) }])
+
+    const [old] = await store(test, boss.businessId, 'visits', [{ name: 'a'.repeat(600) }])
+    const edit = (input: object) => boss.apply('visits', 'edit', old, input)
+    expect(await edit({ name: 'a'.repeat(600), ...values({ deadline: '2027-01-05' }) })).toMatchObject([{ name: 'a'.repeat(600) }])
+    expect(await edit({ name: 'b'.repeat(600) })).toBe('422 Name may have up to 500 letters.')
+  })
+
   it('takes from a step all that it asks for, however other forms lock or hide it', async () => {
     const ids = [(await create('visits')).id, (await create('visits')).id]
     const input = { txnDate: '2027-08-05', name: 'Later', ...values({ reason: 'Rain' }) }

@@ -2,7 +2,7 @@
  * Permissions, notification conditions and list filters as an SQL condition over a folder's table. Only comparisons of names
  * and constants have a form, joined by and, or and not. Whatever else a text holds fails its export.
  */
-import { log } from 'core/utils/vyx-utility/logging'
+import { log, logAbout } from 'core/utils/vyx-utility/logging'
 import { camelToSnake } from 'core/utils/vyx-utility/objects'
 import type { FieldDef } from 'core/utils/vyx-utility/records'
 import { quote } from 'expressions/compile/sql/sql-text'
@@ -43,7 +43,7 @@ export function conditionExporter(domain: Domain): (library: FieldLibrary) => Co
         operandReader(domain, env, () => fieldsById(library, doctypeId)),
       )
     } catch (failure) {
-      log('ERROR !!!! :', failure instanceof Error ? failure.message : failure)
+      logAbout({ type: doctypeId }, 'ERROR !!!! :', failure instanceof Error ? failure.message : failure)
       log('Reached Error ret :', null)
       return unreadable
     }

@@ -24,7 +24,7 @@ export function evaluator(row: Row, env: Row | undefined, runtime: RuntimeTable,
       return budget ? withBudget(budget, () => transpiledFn(row, runtime)) : transpiledFn(row, runtime)
     } catch (failure) {
       if (failure instanceof OpenQuestion) throw failure
-      vyxUtility.log('error in evaluation: ', String(failure), 'expr: ', expr)
+      vyxUtility.logAbout(row, 'error in evaluation: ', String(failure), 'expr: ', expr)
       return null
     } finally {
       dropNewKeys(row, keys)

@@ -15,10 +15,30 @@ declare const console: { log(entry: unknown): void }
 
 let timers = new Map<string, Timer>()
 
+/** The record on which a text of a firm failed, as far as there is one. */
+export interface LogSubject {
+  id?: unknown
+  type?: unknown
+  ownerBusinessId?: unknown
+}
+
+type LogWriter = (values: unknown[], subject?: LogSubject) => void
+
+let write: LogWriter = (values) => console.log(values)
+
+/** Gives the log to whoever runs the library. */
+export function writeLogWith(writer: LogWriter): void {
+  write = writer
+}
+
 /** Writes all values as one entry. */
 export function log(...values: unknown[]): void {
+  logAbout(undefined, ...values)
+}
+
+export function logAbout(subject: LogSubject | undefined, ...values: unknown[]): void {
   spend(stepsOfEntry)
-  console.log(values)
+  write(values, subject)
 }
 
 export function initTimer(): void {
