@@ -34,6 +34,7 @@ test('a contract offers the sites of its customer, and for each its own shifts',
     await addLine(page, 'shiftItems', async () => {
       await choose(page, 'locationCode', site)
       await fill(page, 'Shift', shift)
+      await choose(page, 'outTime', '08:00')
     })
   await press(page, 'Save')
   await expect(rows(page)).toContainText('North Mill')

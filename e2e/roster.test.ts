@@ -1,36 +1,10 @@
 import type { Page } from '@playwright/test'
-import type { RecordOf } from 'core/brxl/records'
-import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
-import type { Values } from './folders'
-import { type Ask, onTop, readMessage } from './people'
-import { cell, makeRoster, openRoster, run, showMonth } from './rosters'
+import { field, lines, openFolder, pick, press, rows } from './folders'
+import { makeFirm, onTop, readMessage } from './people'
+import { cell, daysOf, makeRoster, makeSite, openRoster, run, showMonth, storedPeriods } from './rosters'
 import { expect, test } from './system'
 
 const save = (page: Page, name: string | RegExp = 'Save') => onTop(page).getByRole('button', { name, exact: true })
-
-/** What the days of a row show: "E E R -". */
-async function daysOf(page: Page, row: number, from: number, to: number) {
-  const texts: string[] = []
-  for (let day = from; day <= to; day++) {
-    await cell(page, row, String(day)).scrollIntoViewIfNeeded()
-    texts.push((await cell(page, row, String(day)).innerText()).replace(/\s+/g, ' ') || '-')
-  }
-  return texts.join(' ')
-}
-
-async function storedPeriods(ask: Ask): Promise<Record<string, Values[]>> {
-  const { result } = await ask('/txn/list', { filters: { doctypeId: 'allocation' } })
-  return Object.fromEntries(
-    result.map((row: RecordOf<'allocation'>) => [
-      valuesOf(firstPicked(valuesOf(row).employeeId)).employeeName,
-      (valuesOf(row).allocationPeriod ?? []).map(({ min, max, shiftCode, inTime }) =>
-        [dayOf(min), dayOf(max), shiftCode, idOf(inTime)].filter((part) => part !== undefined).join(' '),
-      ),
-    ]),
-  )
-}
-
-const dayOf = (instant: unknown) => (instant ? new Date(Date.parse(String(instant)) + 5.5 * 3_600_000).toISOString().slice(0, 10) : 'open')
 
 test('on a phone a tap opens the day', async ({ page, system, isMobile }) => {
   test.skip(!isMobile, 'A pointer clicks twice.')
@@ -162,4 +136,44 @@ test('a blocked guard leaves the month and keeps what he has worked', async ({ p
   expect((await storedPeriods(firm.ask))['Ravi Kumar']).toEqual(['2026-07-01 2026-07-31 E'])
   await showMonth(page, 'July', '2026')
   await expect(cell(page, 0, '1')).toHaveText('E')
+})
+
+test('in a new firm the first month is filled for the contract that the filter names', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const { hire, contract } = await makeSite(firm.ask)
+  for (const name of ['Ravi Kumar', 'Sita Rao']) await hire(name)
+  await openRoster(page, firm)
+  const fill = onTop(page).locator('.roster-tools').getByRole('button', { name: 'Schedule Guards' })
+  const advice = onTop(page).getByText('Choose a contract in the filter, and "Schedule Guards" fills its month.')
+  await expect(advice).toBeVisible()
+  await expect(fill).toBeDisabled()
+  await press(page, 'Filter')
+  await pick(page, 'contractId', String(contract.id))
+  await press(page, 'Filter')
+  await expect(advice).toBeHidden()
+  await fill.click()
+  expect(await readMessage(page)).toContain('missing')
+  await expect(cell(page, 1, 'employeeId')).toHaveText(/Ravi Kumar|Sita Rao/)
+})
+
+test('a shift from midnight to midnight is asked about once', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await makeSite(firm.ask)
+  await openFolder(page, firm, 'Partners')
+  await onTop(page).getByRole('main').getByRole('button', { name: 'Partners', exact: true }).click()
+  await rows(page).filter({ hasText: 'Harbour' }).click()
+  const shifts = field(page, 'shiftItems')
+  const question = page.getByRole('alertdialog', { name: 'Confirm' })
+  await shifts.getByRole('button', { name: '+ Add' }).click()
+  await onTop(page).getByLabel('Shift', { exact: true }).fill('D')
+  await press(page, 'Done')
+  await expect(question).toContainText('This shift lasts 24 hours, from 00:00 to 00:00. Is that right ?')
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect(onTop(page).getByLabel('Out Time')).toBeVisible()
+  await press(page, 'Done')
+  await question.getByRole('button', { name: 'OK' }).click()
+  await expect(lines(page, 'shiftItems')).toHaveCount(3)
+  await lines(page, 'shiftItems').last().click()
+  await press(page, 'Done')
+  await expect(lines(page, 'shiftItems')).toHaveCount(3)
 })

@@ -1,4 +1,6 @@
 import type { Page } from '@playwright/test'
+import type { RecordOf } from 'core/brxl/records'
+import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { create, type Values } from './folders'
 import { type Ask, makeFirm, onTop, signIn, tile } from './people'
 import type { RunningSystem } from './system'
@@ -69,3 +71,27 @@ export async function showMonth(page: Page, month: string, year: string) {
 }
 
 export const cell = (page: Page, row: number, column: string) => onTop(page).locator(`.ag-row[row-index="${row}"] [col-id="${column}"]`)
+
+/** What the days of a row show: "E E R -". */
+export async function daysOf(page: Page, row: number, from: number, to: number) {
+  const texts: string[] = []
+  for (let day = from; day <= to; day++) {
+    await cell(page, row, String(day)).scrollIntoViewIfNeeded()
+    texts.push((await cell(page, row, String(day)).innerText()).replace(/\s+/g, ' ') || '-')
+  }
+  return texts.join(' ')
+}
+
+export async function storedPeriods(ask: Ask): Promise<Record<string, Values[]>> {
+  const { result } = await ask('/txn/list', { filters: { doctypeId: 'allocation' } })
+  return Object.fromEntries(
+    result.map((row: RecordOf<'allocation'>) => [
+      valuesOf(firstPicked(valuesOf(row).employeeId)).employeeName,
+      (valuesOf(row).allocationPeriod ?? []).map(({ min, max, shiftCode, inTime }) =>
+        [dayOf(min), dayOf(max), shiftCode, idOf(inTime)].filter((part) => part !== undefined).join(' '),
+      ),
+    ]),
+  )
+}
+
+const dayOf = (instant: unknown) => (instant ? new Date(Date.parse(String(instant)) + 5.5 * 3_600_000).toISOString().slice(0, 10) : 'open')

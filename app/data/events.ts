@@ -13,6 +13,8 @@ export interface AppEvents {
   vyxTxnQueueProcessed: { txnQueue: unknown[]; rows: unknown[]; refused: unknown[] }
   /** The server has answered some changes of the queue. The lists follow right afterwards. */
   changesAnswered: { txnQueue: QueuedTxn[]; rows: (Row | null)[] }
+  /** Changes of the queue were sent and no answer came: nobody knows whether they are stored. They wait to be sent again. */
+  changesUnanswered: { txnQueue: QueuedTxn[] }
   vyxNetworkStatusChanged: unknown
   /** A link has asked the running phone app for a page. */
   vyxDeepLinkReceived: Record<string, never>

@@ -247,10 +247,12 @@ export function createTxnQueue({ dialogs, events, http, loader, progress, vyxRow
 
   /** After a refusal of the whole request nothing is stored; without an answer nobody knows. */
   function takeBack(batch: QueuedTxn[], { status = 500 }: RequestError) {
+    const isUnanswered = status >= 500
     for (const txn of batch) {
       txn.state = 'waiting'
-      if (txn.txnId === 'create' && status >= 500) txn.mayBeStored = true
+      if (txn.txnId === 'create' && isUnanswered) txn.mayBeStored = true
     }
+    if (isUnanswered) events.broadcast('changesUnanswered', { txnQueue: clone(batch) })
     changes.value++
   }
 

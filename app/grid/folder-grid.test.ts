@@ -1,5 +1,6 @@
 import { folderRef } from 'app/data/folder-ref'
 import { folderService } from 'app/data/folder-service'
+import { RequestError } from 'app/data/http'
 import type { Row } from 'app/data/vyx-rowset'
 import { createListView } from 'app/folders/list-view'
 import { startApp } from 'app/testing/start-app'
@@ -104,6 +105,46 @@ test('what is set back is no change, and the list shows what is stored', async (
   expect(services.vyxRowset.arr(view.name)![1]).toMatchObject(values(200))
   enter(row, 'penalty', 200)
   expect(queue.isEmpty()).toBe(true)
+})
+
+test('what is set back after a lost answer is sent, for the first try may be stored', async () => {
+  const { server, sheet, enter, posted, queue } = await openSheet()
+  const [row, other] = [sheet.getRowById(2)!, sheet.getRowById(1)!]
+  enter(row, 'penalty', 250)
+  enter(other, 'penalty', 150)
+  server.refuses = () => {
+    // This one is set back while it is on its way.
+    enter(other, 'penalty', 100)
+    throw new RequestError('No network connection')
+  }
+  await expect(sheet.saveRows()).rejects.toThrow('No network connection')
+  enter(row, 'penalty', 200)
+  server.refuses = () => undefined
+  await sheet.saveRows()
+  expect(posted()[1]).toMatchObject([
+    { id: 2, userInput: { attributes: { customFields: { penalty: 200 } } } },
+    { id: 1, userInput: { attributes: { customFields: { penalty: 100 } } } },
+  ])
+  expect(queue.isEmpty()).toBe(true)
+  enter(row, 'penalty', 201)
+  enter(row, 'penalty', 200)
+  expect(queue.isEmpty()).toBe(true)
+})
+
+test('an edited row that a colleague has deleted leaves the sheet when it is deleted here, too', async () => {
+  const { server, sheet, enter, posted, queue, view } = await openSheet()
+  const row = sheet.getRowById(2)!
+  enter(row, 'penalty', 250)
+  server.stored = server.stored.filter(({ id }) => id !== 2)
+  server.refuses = ({ txnId }) => (txnId === 'edit' ? 'This record does not exist.' : undefined)
+  view.apply()
+  await vi.waitFor(() => expect(sheet.rows[0]).toBe(row))
+  await sheet.saveRows()
+  sheet.deleteRow([row])
+  await sheet.saveRows()
+  expect(posted()[1]).toMatchObject([{ txnId: 'delete', id: 2 }])
+  expect(queue.isEmpty()).toBe(true)
+  expect(sheet.rows.map(({ id }) => id)).toEqual([3, 1])
 })
 
 test('refused changes stay with their reason until they are corrected or taken back', async () => {

@@ -28,8 +28,6 @@ import type { FolderGrid, GridCell, GridColumn, GridCustomization, GridFooterBut
 export interface Sheet extends FolderGrid {
   readonly rows: readonly SheetRow[]
   getRowById(id: number | string): SheetRow | undefined
-  /** Goes up when rows came, went, were hidden or shown. */
-  readonly revision: number
   readonly customization: GridCustomization
   readonly totals: GridTotals
   readonly filters: ReadonlyMap<string, FieldDef>
@@ -214,6 +212,7 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
           if (records[at] && txn.list === view.name) marks.rename(txn.id, records[at].id as number)
         rows.followAnswers(txnQueue, records)
       }),
+      events.on('changesUnanswered', ({ txnQueue }) => rows.followUnanswered(txnQueue)),
     )
     scope.run(() => {
       watch(

@@ -10,6 +10,7 @@ import type { Row } from 'app/data/vyx-rowset'
 import { getCurrentDateTimeInBusinessTimezone } from 'app/folders/business-now'
 import { isShown } from 'app/forms/field-list'
 import { createRecordForm, type RecordForm } from 'app/forms/record-form'
+import { wholeRecord } from 'app/forms/sent-values'
 import type { FieldDef, TxnDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
@@ -39,6 +40,8 @@ interface OpenRow extends SheetRow {
   bases: Map<string, unknown>
   /** Where something was entered since the last answer, also when it was set back. */
   touched: Set<string>
+  /** What was sent without an answer, by the path of its field. */
+  sent: Map<string, unknown[]>
   faults: Map<string, string>
   rights?: Set<string>
 }
@@ -71,6 +74,7 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
     follow,
     followRecord,
     followAnswers,
+    followUnanswered,
     checkTxn,
     isLocked,
     formOf: (row: GridRow) => formOf(row as OpenRow),
@@ -150,6 +154,7 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
       edited: new Set(),
       bases: new Map(),
       touched: new Set(),
+      sent: new Map(),
       faults: new Map(),
       waiting: new Map(),
       isRecent: false,
@@ -159,6 +164,7 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
       isNew: () => typeof row.id === 'string' && row.id.startsWith('new_'),
       isEdited: (path) => row.edited.has(path),
       before: (path) => (row.bases.has(path) ? row.bases.get(path) : vyxUtility.getObjectValueByKey(row.stored, path)),
+      unanswered: (path) => row.sent.get(path) ?? [],
     }
     byId.set(String(id), row)
     return row
@@ -183,11 +189,24 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
     const form = formOf(row)
     const faults = form.faults()
     row.faults = new Map(faults.map((field) => [fieldPath(field), field.validFailMsg || `${field.label} is not right.`]))
-    const changes = form.changes()
+    const changes = changesOf(row)
     if (!row.isNew()) for (const path of row.edited) if (vyxUtility.getObjectValueByKey(changes, path) === undefined) takeBack(row, path)
     row.state.refused = undefined
     if (hasEdits(row)) put(row, sent ? sent(row, changes) : changes)
     else forget(row)
+  }
+
+  /** What was sent without an answer may be stored, so that a value which is set back has to be sent as well. */
+  function changesOf(row: OpenRow): Row {
+    const { fields, record, changes } = formOf(row)
+    const found = changes()
+    if (row.isNew() || row.sent.size === 0) return found
+    const whole = wholeRecord(fields, toRaw(record))
+    for (const path of row.sent.keys()) {
+      if (vyxUtility.getObjectValueByKey(found, path) !== undefined) continue
+      vyxUtility.setObjectValueByKey(found, path, vyxUtility.getObjectValueByKey(whole, path) ?? null)
+    }
+    return found
   }
 
   function put(row: OpenRow, userInput: Row) {
@@ -222,19 +241,25 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
 
   function remove(row: GridRow) {
     const gone = row as OpenRow
+    // Its edits would be refused when a colleague has deleted it as well.
+    if (!gone.isNew()) put(gone, {})
     queue.addToTxnQueue({ txnId: 'delete', ...inFolder(ref), id: gone.id, userInput: {} }, listName)
     gone.state.deleted = true
     gone.state.refused = undefined
-    if (!gone.isNew()) return changed()
-    byId.delete(String(gone.id))
-    all = all.filter((each) => each !== gone)
+    if (gone.isNew()) leave(new Set([gone]))
+    else changed()
+  }
+
+  function leave(gone: ReadonlySet<OpenRow>) {
+    for (const { id } of gone) byId.delete(String(id))
+    all = all.filter((row) => !gone.has(row))
     changed()
   }
 
   /** The queue has dropped everything: the rows are again as they are stored. */
   function discard() {
     for (const row of all) {
-      for (const places of [row.edited, row.touched, row.faults, row.bases]) places.clear()
+      for (const places of [row.edited, row.touched, row.sent, row.faults, row.bases]) places.clear()
       Object.assign(row.state, { deleted: false, refused: undefined })
       row.form = undefined
     }
@@ -246,16 +271,36 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
 
   function followAnswers(txns: QueuedTxn[], records: (Row | null)[]) {
     const touched: OpenRow[] = []
+    const gone = new Set<OpenRow>()
     for (const [at, txn] of txns.entries()) {
       const row = txn.list === listName ? byId.get(String(txn.id)) : undefined
       if (!row) continue
-      touched.push(row)
       const record = records[at]
+      const isDeleted = record && txn.txnId === 'delete'
+      if (isDeleted) gone.add(row)
+      else touched.push(row)
       if (!record) refused(row, txn)
-      else if (txn.txnId === 'delete') row.edited.clear()
-      else saved(row, txn.userInput, record)
+      else if (!isDeleted) saved(row, txn.userInput, record)
     }
+    if (gone.size > 0) leave(gone)
     if (touched.length > 0) changed(touched)
+  }
+
+  /** Values that were set back while they were on their way are edits again. */
+  function followUnanswered(txns: QueuedTxn[]) {
+    for (const { id, list, txnId, userInput } of txns) {
+      const row = list === listName ? byId.get(String(id)) : undefined
+      if (!row || txnId === 'delete') continue
+      for (const path of [...row.touched]) {
+        const value = vyxUtility.getObjectValueByKey(userInput, path)
+        const earlier = row.unanswered(path)
+        if (value === undefined || earlier.some((each) => vyxUtility.isEqual(each, value))) continue
+        row.sent.set(path, [...earlier, value])
+        write(row, path, vyxUtility.getObjectValueByKey(row.record, path))
+      }
+      // A new record is sent once more as it was.
+      if (!row.isNew()) keep(row)
+    }
   }
 
   function refused(row: OpenRow, txn: QueuedTxn) {
@@ -271,7 +316,7 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
 
   /** What was sent is no edit any more. What was entered since is one of the stored record. */
   function saved(row: OpenRow, posted: Row, record: Row) {
-    const now = row.form?.changes() ?? {}
+    const now = row.form ? changesOf(row) : {}
     const isLater = (path: string) =>
       !vyxUtility.isEqual(vyxUtility.getObjectValueByKey(now, path) ?? null, vyxUtility.getObjectValueByKey(posted, path) ?? null)
     const later = [...row.touched].filter(isLater).map((path) => [path, vyxUtility.getObjectValueByKey(row.record, path)] as const)
@@ -280,6 +325,7 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
     byId.set(String(row.id), row)
     row.edited.clear()
     row.touched.clear()
+    row.sent.clear()
     row.bases.clear()
     if (later.length === 0) return forget(row)
     // These were made from what has been sent, not from what others have added to it.

@@ -13,6 +13,8 @@ export interface FolderGrid {
   readonly view: ListView
   /** All, also hidden and deleted ones. */
   readonly rows: readonly GridRow[]
+  /** Goes up when rows came, went, were hidden or shown. */
+  readonly revision: number
   readonly columns: readonly GridColumn[]
   getRowById(id: number | string): GridRow | undefined
   /** By the position on the screen. */
@@ -68,6 +70,8 @@ export interface GridRow {
   readonly record: Row
   /** What an unsaved value was made from, as the server last answered it. */
   before(path: string): unknown
+  /** What was sent for a value and never answered, the newest last. Each of it may be stored. */
+  unanswered(path: string): readonly unknown[]
   /** A customization may set `hide` and `highlight`. */
   readonly state: GridRowState
 }

@@ -11,7 +11,7 @@ import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { regular, setPeriod } from './allocation-days'
 import { hasOwnTimes } from './cells'
 import { isMeant } from './constraints'
-import { type AllocationStatus, getAllocationStatus } from './day-status'
+import { type AllocationStatus, getAllocationStatus, isFree } from './day-status'
 import type { Roster } from './roster'
 import { isNew, periodOf, placeOf, recordOf } from './rows'
 import { dayOf, selectionCommands, targetDays } from './selection'
@@ -129,7 +129,7 @@ function pasteCell(roster: Roster, cell?: GridCell) {
   const status = roster.copyCell.cellData as AllocationStatus
   const { shiftCode, shiftType } = status
   const times = hasOwnTimes(status) ? { inTime: status.inTime, outTime: status.outTime } : { inTime: null, outTime: null }
-  const shift = status.status === 'unallocated' ? null : { shiftCode, shiftType, ...times }
+  const shift = isFree(status) ? null : { shiftCode, shiftType, ...times }
   const days = target.days.map((at) => roster.month.days[at]!)
   setPeriod(roster, row, withDays(periodOf(row), days, shift))
 }

@@ -29,7 +29,7 @@ export const setPeriod = (roster: Roster, row: GridRow, period: AllocationPeriod
 
 export function dayForm(roster: Roster, row: GridRow, at: number): CellForm {
   const sourceOf = (id: string) => periodField(roster).recordDef?.find((part) => part.id === id)?.source
-  const shifts = getContractShifts(recordOf(row)).map(optionOf)
+  const shifts = getContractShifts(recordOf(row), roster.contractOf(row)).map(optionOf)
   const { shiftCode, shiftType, inTime, outTime } = startOf(roster, row, at)
   return {
     controls: [

@@ -43,7 +43,7 @@ export function attendanceForm(roster: Roster, row: GridRow, at: number): CellFo
     controls: [
       choice('attType', 'Att Type', attendanceSource(roster, 'attendanceType'), true),
       choice('shiftType', 'Shift Type', attendanceSource(roster, 'shiftType'), true),
-      choice('shiftCode', 'Shift Code', { data: getContractShifts(recordOf(row)).map(optionOf) }, true),
+      choice('shiftCode', 'Shift Code', { data: getContractShifts(recordOf(row), roster.contractOf(row)).map(optionOf) }, true),
       { id: 'workingHrs', label: 'Working Hrs', type: 'number' },
       { id: 'overtimeHrs', label: 'Overtime Hrs', type: 'number' },
       choice('inTime', 'In Time', attendanceSource(roster, 'inTime')),

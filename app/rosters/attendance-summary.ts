@@ -2,11 +2,22 @@
 import type { Folder } from 'app/data/folder-service'
 import type { Row } from 'app/data/vyx-rowset'
 import type { RecordOf } from 'core/brxl/records'
-import type { ContractAttendanceSummary, ContractItemSummary } from 'core/utils/vyx-payroll-engine'
+import type { ContractItemSummary } from 'core/utils/vyx-payroll-engine'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 
-type Summary = ContractAttendanceSummary & { month: number; year: number }
+interface Line extends ContractItemSummary {
+  /** Who works in the shift of the line. */
+  people: number
+  /** How many it lacks on each day of the month. */
+  missing: number[]
+}
+
+interface Summary {
+  month: number
+  year: number
+  contractItemWiseSummary: Line[]
+}
 
 export async function showAttendanceSummary([row]: Row[], { services }: Folder) {
   const summary = (row?.attributes as { attendanceSummary?: Summary } | undefined)?.attendanceSummary
@@ -15,17 +26,19 @@ export async function showAttendanceSummary([row]: Row[], { services }: Folder) 
   await services.dialogs.showResponse({ title, text: attendanceSummaryText(row as RecordOf<'contracts'>, summary) })
 }
 
-function attendanceSummaryText(contract: RecordOf<'contracts'>, { month, contractItemWiseSummary, dailySummary }: Summary): string {
+function attendanceSummaryText(contract: RecordOf<'contracts'>, { month, contractItemWiseSummary }: Summary): string {
   const lines = contractItemWiseSummary.flatMap((item) => [
-    `${placeOfLine(contract, item)}: ${item.promisedQty} promised, ${item.allocatedQty} allocated`,
+    `${placeOfLine(contract, item)}: ${item.promisedQty} promised, ${item.people} allocated`,
     `  promised ${item.promisedDays} days, ${item.promisedHrs} hours`,
     `  delivered ${item.allocatedDays} days, ${item.allocatedHrs} hours`,
   ])
-  const missing = Object.values(dailySummary).map((day) => Math.max(0, day.promisedQty - day.allocatedQty))
-  const runs = runsOf(missing).map(
-    ({ count, first, last }) => `  ${first === last ? first : `${first} to ${last}`} ${vyxUtility.getMonthName(month)}: ${count}`,
-  )
-  return [...lines, '', ...(runs.length > 0 ? ['People are missing on', ...runs] : ['Nobody is missing on any day.'])].join('\n')
+  const gaps = contractItemWiseSummary.flatMap((item) => {
+    const runs = runsOf(item.missing).map(
+      ({ count, first, last }) => `  ${first === last ? first : `${first} to ${last}`} ${vyxUtility.getMonthName(month)}: ${count}`,
+    )
+    return runs.length > 0 ? [`People are missing at ${placeOfLine(contract, item)}`, ...runs] : []
+  })
+  return [...lines, '', ...(gaps.length > 0 ? gaps : ['Nobody is missing on any day.'])].join('\n')
 }
 
 /** The line itself carries the id of its designation alone. */

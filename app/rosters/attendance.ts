@@ -58,9 +58,13 @@ export function createAttendance(roster: Roster): AttendanceBook {
   const sheets = new Map<GridRow, AttendanceSheet>()
   const shares = new WeakMap<AttendanceSheet, { hours: number[]; total: HrsAndDays }>()
   const changed = new Set<RecordId>()
+  /** The list was fetched anew, so what colleagues have entered is asked for as well. */
+  let isOutdated = false
   let known: { rows: readonly GridRow[]; byPlace: Map<string, GridRow[]>; byGuard: Map<string, GridRow[]> } | undefined
 
   grid.onLeave(events.on('changesAnswered', ({ txnQueue, rows }) => follow(txnQueue, rows as (StoredRow | null)[])))
+  grid.onLeave(events.on('vyxRowsetUpdated', ({ name, action, data }) => isShown(name) && action === 'update' && followPlan(data?.id)))
+  grid.onLeave(events.on('vyxRowsetRefreshed', ({ name }) => followRefresh(name)))
 
   const book: AttendanceBook = {
     load,
@@ -128,6 +132,21 @@ export function createAttendance(roster: Roster): AttendanceBook {
     return held
   }
 
+  function isShown(list: string): boolean {
+    return list === grid.view.name && roster.currentView === 'attendance'
+  }
+
+  function followRefresh(list: string) {
+    if (list === grid.view.name) isOutdated = true
+    if (isShown(list)) void grid.loadAdditionalData()
+  }
+
+  /** The days on which a guard is allocated may have changed. */
+  function followPlan(id: unknown) {
+    const row = grid.getRowById(id as RecordId)
+    if (row) queueMicrotask(() => book.recalcAttSheet([row]))
+  }
+
   function isAsked(row: GridRow): boolean {
     return !isNew(row) && roster.hasDaysInMonth(row)
   }
@@ -136,9 +155,11 @@ export function createAttendance(roster: Roster): AttendanceBook {
     const { month } = roster
     known = undefined
     const rows = grid.rows.filter(isAsked)
-    await makeSheetsInSlices(rows.filter((row) => received.has(placeKey(row)) && !sheets.has(row)))
+    // Since the last time the plan may have changed, also of guards who have no days any more.
+    await makeSheetsInSlices(grid.rows.filter((row) => received.has(placeKey(row))))
     const missing = new Map(rows.map((row) => [placeKey(row), row]))
-    for (const place of [...received, ...requested]) missing.delete(place)
+    for (const place of isOutdated ? [] : [...received, ...requested]) missing.delete(place)
+    isOutdated = false
     if (missing.size === 0) return
     for (const place of missing.keys()) requested.add(place)
     grid.refreshGridCells(rows)

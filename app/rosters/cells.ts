@@ -2,7 +2,7 @@
 import type { GridRow } from 'app/grid/customizations'
 import type { AttendanceDay } from 'core/utils/vyx-payroll-engine/records'
 import { idOf } from 'core/utils/vyx-utility/record-values'
-import { type AllocationStatus, formatHrsAndDays, type HrsAndDays } from './day-status'
+import { type AllocationStatus, formatHrsAndDays, type HrsAndDays, isFree } from './day-status'
 import type { Roster } from './roster'
 
 type Part = HTMLElement | string
@@ -43,7 +43,7 @@ export function allocationCell(roster: Roster, row: GridRow, at: number): HTMLEl
 }
 
 function allocationLines(status: AllocationStatus): Part[] {
-  if (status.status === 'unallocated') return []
+  if (isFree(status)) return []
   if (status.status !== 'allocated') return [restBadge(status.status === 'rest' ? 'R' : 'H')]
   const code = status.shiftCode || '–'
   return hasOwnTimes(status) && status.allocationHrs ? [code, `(${status.allocationHrs})`] : [code]

@@ -7,7 +7,8 @@ import { timeOf } from 'core/utils/vyx-utility/date-values'
 import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 
 export interface AllocationStatus extends Shift {
-  status: 'unallocated' | 'holiday' | 'rest' | 'allocated'
+  /** "left" is every day after the last one of somebody who has left. */
+  status: 'unallocated' | 'holiday' | 'rest' | 'allocated' | 'left'
   /** Of the customer's shift; 0 where the customer has no such shift. */
   contractHrs?: number
   shiftInTime?: Select
@@ -30,7 +31,16 @@ export interface CustomerShift {
 
 type Allocation = RecordOf<'allocation'>
 
+export const isFree = ({ status }: AllocationStatus) => status === 'unallocated' || status === 'left'
+
 const free: AllocationStatus = Object.freeze({ status: 'unallocated' })
+const left: AllocationStatus = Object.freeze({ status: 'left' })
+
+/** The beginning of the guard's last day, if he has left or will leave. */
+export function lastDayOf(row: Allocation): number {
+  const { dateOfLeaving } = valuesOf(firstPicked(valuesOf(row).employeeId))
+  return dateOfLeaving ? timeOf(dateOfLeaving) : Number.POSITIVE_INFINITY
+}
 
 export const getAllocationStatus = (dt: Date, row: Allocation, calendar: RosterCalendar): AllocationStatus =>
   allocationStatuses([dt], row, calendar)[0]!
@@ -52,7 +62,8 @@ export function allocationStatuses(days: readonly Date[], row: Allocation, calen
       statuses[at] = { ...shift, status: kindOfDay(day, calendar, employee, customer) ?? 'allocated' }
     }
   }
-  return statuses
+  const lastDay = lastDayOf(row)
+  return statuses.map((status, at) => (days[at]!.getTime() > lastDay ? left : status))
 }
 
 /** Nothing on a working day. The engine wants the holiday's instant and, for the weekday, a date that shows the day in its local fields. */
@@ -116,10 +127,10 @@ function shiftsOf(customer: RecordOf<'partners'>): Map<string, CustomerShift> {
 const shiftKey = (site: unknown, shiftCode: unknown) => JSON.stringify([site, shiftCode])
 
 /** The codes that the contract wants at the row's site for its designation. */
-export function getContractShifts(row: Allocation): string[] {
-  const { contractId, designation, locationCode } = valuesOf(row)
+export function getContractShifts(row: Allocation, contract: RecordOf<'contracts'> | undefined): string[] {
+  const { designation, locationCode } = valuesOf(row)
   if (!locationCode || idOf(designation) === undefined) return []
-  const items = valuesOf(firstPicked(contractId)).contractItems ?? []
+  const items = valuesOf(contract).contractItems ?? []
   const own = items.filter((item) => idOf(item.locationCode) === locationCode && idOf(item.designation) === idOf(designation))
   return [...new Set(own.flatMap((item) => idOf(item.shiftCode) ?? []))].sort()
 }

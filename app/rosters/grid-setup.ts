@@ -1,10 +1,13 @@
 /** Turns the sheet of an allocation folder into a month of duty: one column a day, two views, and the sums. */
 
-import { folderRef, inFolder } from 'app/data/folder-ref'
+import { inFolder } from 'app/data/folder-ref'
 import { readTimeout } from 'app/data/http'
 import type { GridColumn, GridCustomization, GridRow } from 'app/grid/customizations'
-import type { Shift, StoredRow } from 'core/utils/vyx-payroll-engine/records'
+import type { FieldsOf, RecordOf } from 'core/brxl/records'
+import type { Shift } from 'core/utils/vyx-payroll-engine/records'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { grouped } from 'core/utils/vyx-utility/grouped'
+import { firstPicked, idOf } from 'core/utils/vyx-utility/record-values'
 import { h } from 'vue'
 import { getKeyboardCommandsAllocation, rowCommands } from './allocation-commands'
 import { dayForm, editDay } from './allocation-days'
@@ -18,7 +21,7 @@ import { formatHrsAndDays, localDate } from './day-status'
 import EmptyMonth from './empty-month.vue'
 import MonthHeader from './month-header.vue'
 import { editTotals, totalsForm } from './month-totals'
-import { addContractPickers, chooseGuard, chooseSiteOrDesignation } from './new-row'
+import { addContractChoice, addContractPickers, chooseGuard, chooseSiteOrDesignation } from './new-row'
 import { createRoster, periodPath, type Roster } from './roster'
 import RosterTools from './roster-tools.vue'
 import { isNew, placeOf } from './rows'
@@ -38,7 +41,7 @@ export function allocationRoster(): GridCustomization {
     },
     async loadAdditionalData() {
       // The roster works on without holidays.
-      const missing = await loadHolidays(roster).catch((failure: Error) => failure)
+      const missing = await loadBasis(roster).catch((failure: Error) => failure)
       if (roster.currentView === 'attendance') await roster.attendance.load()
       if (missing) throw missing
     },
@@ -88,34 +91,52 @@ function setUp(roster: Roster) {
   grid.onLeave(events.on('vyxTxnQueueProcessed', grid.recalcHideRow))
 }
 
-/** The server changes only the days that differ, so that others can plan the same guard. */
+/**
+ * The server changes only the days that differ, so that others can plan the same guard. Of a plan that was sent without an answer
+ * only the server knows whether it is stored.
+ */
 function withPeriodBefore(row: GridRow, userInput: Record<string, unknown>): Record<string, unknown> {
-  if (isNew(row) || vyxUtility.getObjectValueByKey(userInput, periodPath) === undefined) return userInput
-  return { ...userInput, allocationPeriodBefore: vyxUtility.clone(row.before(periodPath) ?? []) }
+  const sent = row.unanswered(periodPath)
+  const [before, unanswered] = isNew(row) ? [sent[0], sent.slice(1)] : [row.before(periodPath) ?? [], sent]
+  if (!before || vyxUtility.getObjectValueByKey(userInput, periodPath) === undefined) return userInput
+  const states = { allocationPeriodBefore: before, ...(unanswered.length > 0 && { allocationPeriodsUnanswered: unanswered }) }
+  return { ...userInput, ...vyxUtility.clone(states) }
 }
 
 /** Asked for once, and again after a failure. */
-function loadHolidays(roster: Roster): Promise<void> {
-  roster.holidaysLoaded ??= askForHolidays(roster).catch((failure) => {
-    roster.holidaysLoaded = undefined
+function loadBasis(roster: Roster): Promise<void> {
+  roster.basisLoaded ??= askForBasis(roster).catch((failure) => {
+    roster.basisLoaded = undefined
     throw failure
   })
-  return roster.holidaysLoaded
+  return roster.basisLoaded
 }
 
-async function askForHolidays(roster: Roster) {
+interface Basis {
+  holidays: { name: string | null; txnDate: string }[]
+  /** What an allocation under a contract says, one for each of its lines. */
+  places: (FieldsOf<'allocation'> & { shiftCode: string })[]
+}
+
+async function askForBasis(roster: Roster) {
   const { ref, services } = roster.grid.folder
-  const filters = inFolder(folderRef('holidays', ref.businessId))
-  const { result, rowCount } = await services.http.post<{ result: StoredRow[]; rowCount: number }>(
-    '/txn/list',
-    { filters },
-    { timeout: readTimeout },
-  )
-  const rows = rowCount > 0 ? result : []
-  const holidays = Object.fromEntries(rows.map((row) => [new Date((row.txnDate ?? row.txn_date) as string).toISOString(), row]))
-  roster.setCalendar({ ...roster.calendar, holidays })
+  const options = { timeout: readTimeout, shared: true }
+  const { holidays, places } = await services.http.post<Basis>('/scheduling/basis', inFolder(ref), options)
+  roster.setCalendar({ ...roster.calendar, holidays: Object.fromEntries(holidays.map((row) => [row.txnDate, row])) })
+  roster.contracts = contractsWith(places)
   roster.attendance.forgetMonth()
   roster.grid.refreshGridCols()
+}
+
+function contractsWith(places: Basis['places']): Roster['contracts'] {
+  const byContract = grouped(places, ({ contractId }) => idOf(contractId))
+  const contracts = [...byContract.values()].map((lines) => {
+    const contractItems = lines.map(({ locationCode, designation, shiftCode }) => ({ locationCode, designation, shiftCode }))
+    // When it begins and ends they don't see.
+    const customFields = { customerId: lines[0]!.customerId, contractPeriod: {}, contractItems }
+    return { ...firstPicked(lines[0]!.contractId), attributes: { customFields } } as unknown as RecordOf<'contracts'>
+  })
+  return new Map(contracts.map((contract) => [contract.id, contract]))
 }
 
 // Columns ------------------------------------------------------------------------------------------------------------
@@ -127,7 +148,8 @@ function configureColumns(roster: Roster, columns: GridColumn[]) {
   for (const column of columns) column.width = widths[column.id] ?? column.width
   const contract = columns.find(({ id }) => id === 'contractId')
   if (contract) contract.aggExprFn = (changed) => `Total Rows : ${roster.sums.count(changed).rowCount}`
-  addContractPickers(grid, columns, (row, field, value) => chooseSiteOrDesignation(roster, row, field, value))
+  if (contract && roster.contracts.size > 0) addContractChoice(roster, contract)
+  addContractPickers(grid, columns, (row, field, value) => chooseSiteOrDesignation(roster, row, field, value), roster.contractOf)
   const guard = columns.find(({ id }) => id === 'employeeId')
   if (guard) {
     guard.isLocalFilter = true
@@ -176,12 +198,14 @@ function allocationPeriodColumns(roster: Roster): GridColumn[] {
 const holidayOn = ({ calendar, month }: Roster, at: number) =>
   (calendar.holidays[month.days[at]!.toISOString()] as { name?: string } | undefined)?.name
 
+const hasLeft = (roster: Roster, row: GridRow, at: number) => roster.monthOf(row).statuses[at]!.status === 'left'
+
 type DayOfView<Entered = Record<string, unknown>> = Pick<FormColumn<Entered>, 'draw' | 'hint' | 'canEdit' | 'formOf' | 'accepted'>
 
 const allocationDay = (roster: Roster, at: number): DayOfView<Shift> => ({
   draw: (row) => allocationCell(roster, row, at),
-  hint: (row) => holidayOn(roster, at) ?? shiftHint(roster.monthOf(row).statuses[at]!),
-  canEdit: (row) => !row.state.deleted && roster.grid.checkTxn('edit', row),
+  hint: (row) => (hasLeft(roster, row, at) ? 'He has left.' : (holidayOn(roster, at) ?? shiftHint(roster.monthOf(row).statuses[at]!))),
+  canEdit: (row) => !row.state.deleted && !hasLeft(roster, row, at) && roster.grid.checkTxn('edit', row),
   formOf: (row) => dayForm(roster, row, at),
   accepted: (row, entered) => void editDay(roster, row, at, entered),
 })

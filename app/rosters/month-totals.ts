@@ -35,7 +35,7 @@ export function totalsForm(roster: Roster, row: GridRow): CellForm {
       { id: 'totalOvertimeHrs', label: 'OT ', type: 'number' },
       { id: 'maxOvertimePerDay', label: 'OT/Day', type: 'number' },
       choice('shiftType', 'Shift Type', attendanceSource(roster, 'shiftType')),
-      choice('shiftCode', 'Shift', { data: getContractShifts(recordOf(row)).map(optionOf) }),
+      choice('shiftCode', 'Shift', { data: getContractShifts(recordOf(row), roster.contractOf(row)).map(optionOf) }),
     ],
     values: {
       totalPresents: sheet.workingDays,

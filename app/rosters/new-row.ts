@@ -13,43 +13,64 @@ import CellFormEditor from './cell-form.vue'
 import type { Roster } from './roster'
 import { afterKey, isNew, periodOf, placeOf, recordOf } from './rows'
 
-const contractOf = (row: GridRow) => firstPicked(valuesOf(recordOf(row)).contractId)
-const itemsOf = (row: GridRow) => valuesOf(contractOf(row)).contractItems ?? []
+type Contract = RecordOf<'contracts'> | undefined
 
-const sitesOf = (row: GridRow) => [...new Set(itemsOf(row).flatMap((item) => idOf(item.locationCode) ?? []))].map(optionOf)
+const itemsOf = (contract: Contract) => valuesOf(contract).contractItems ?? []
 
-function designationsOf(row: GridRow): RecordOf<'products'>[] {
+const sitesOf = (contract: Contract) => [...new Set(itemsOf(contract).flatMap((item) => idOf(item.locationCode) ?? []))]
+
+function designationsOf(row: GridRow, contract: Contract): RecordOf<'products'>[] {
   const { site } = placeOf(row)
-  const own = itemsOf(row).filter((item) => site && idOf(item.locationCode) === site)
+  const own = itemsOf(contract).filter((item) => site && idOf(item.locationCode) === site)
   const rows = own.map((item) => firstPicked(item.designation)).filter((row) => row !== undefined)
   return [...new Map(rows.map((row) => [row.id, row])).values()]
 }
 
 type Store = (row: GridRow, field: FieldDef, value: unknown) => void
 
+const pickedContract = (row: GridRow) => firstPicked(valuesOf(recordOf(row)).contractId)
+
 /** Site and designation are chosen from what the contract of the row has. */
-export function addContractPickers(grid: FolderGrid, columns: GridColumn[], store: Store) {
+export function addContractPickers(grid: FolderGrid, columns: GridColumn[], store: Store, contractOf = pickedContract) {
   const site = columns.find(({ id }) => id === 'locationCode')
   if (site) {
     site.label = 'Location'
     const form = (row: GridRow): CellForm => {
       const { site } = placeOf(row)
-      return { controls: [choice('picked', 'Location', { data: sitesOf(row) })], values: { picked: site ? optionOf(site) : null } }
+      return {
+        controls: [choice('picked', 'Location', { data: sitesOf(contractOf(row)).map(optionOf) })],
+        values: { picked: site ? optionOf(site) : null },
+      }
     }
     usePicker(grid, site, form, (row, picked) => store(row, site.field!, picked?.id ?? null))
   }
   const designation = columns.find(({ id }) => id === 'designation')
   if (designation) {
     const form = (row: GridRow): CellForm => {
-      const options = designationsOf(row).map(({ id, name }) => ({ id, label: name }))
+      const options = designationsOf(row, contractOf(row)).map(({ id, name }) => ({ id, label: name }))
       const picked = options.find(({ id }) => id === placeOf(row).designation)
       return { controls: [choice('picked', 'Designation', { data: options })], values: { picked: picked ?? null } }
     }
     usePicker(grid, designation, form, (row, picked) => {
-      const chosen = designationsOf(row).find(({ id }) => id === picked?.id)
+      const chosen = designationsOf(row, contractOf(row)).find(({ id }) => id === picked?.id)
       store(row, designation.field!, chosen ? [chosen] : [])
     })
   }
+}
+
+/** For those who may not search the contracts. People know one by its customer. */
+export function addContractChoice({ grid, contracts }: Roster, column: GridColumn) {
+  const nameOf = (contract: RecordOf<'contracts'>) =>
+    contract.name || firstPicked(valuesOf(contract).customerId)?.name || sitesOf(contract)[0]
+  const options = [...contracts.values()].map((contract) => ({ id: contract.id, label: [nameOf(contract), contract.id].join(', ') }))
+  const form = (row: GridRow): CellForm => {
+    const picked = options.find(({ id }) => id === placeOf(row).contract)
+    return { controls: [choice('picked', column.label, { data: options })], values: { picked: picked ?? null } }
+  }
+  usePicker(grid, column, form, (row, picked) => {
+    const chosen = picked?.id === undefined ? undefined : contracts.get(picked.id)
+    grid.updateRow(row, column.field!, chosen ? [chosen] : [])
+  })
 }
 
 type Picked = { id?: RecordId; label?: string } | null
@@ -87,7 +108,7 @@ export function chooseSiteOrDesignation(roster: Roster, row: GridRow, field: Fie
   const wasComplete = isComplete()
   roster.grid.updateRow(row, field, value)
   if (wasComplete || !isComplete() || periodOf(row).length > 0) return
-  const contract = valuesOf(contractOf(row))
+  const contract = valuesOf(roster.contractOf(row))
   const customer = roster.grid.columns.find(({ id }) => id === 'customerId')?.field
   if (customer) roster.grid.settleRow(row, customer, contract.customerId)
   const run = firstRun(roster, row)
@@ -95,9 +116,10 @@ export function chooseSiteOrDesignation(roster: Roster, row: GridRow, field: Fie
 }
 
 function firstRun(roster: Roster, row: GridRow): AllocationPeriodRecord | undefined {
-  const { contractPeriod } = valuesOf(contractOf(row))
+  const contract = roster.contractOf(row)
+  const { contractPeriod } = valuesOf(contract)
   const { site, designation } = placeOf(row)
-  const item = itemsOf(row).find((each) => idOf(each.locationCode) === site && idOf(each.designation) === designation)
+  const item = itemsOf(contract).find((each) => idOf(each.locationCode) === site && idOf(each.designation) === designation)
   if (!contractPeriod || !item) return undefined
   const { min, max } = contractPeriod
   const first = Math.max(roster.month.days[0]!.getTime(), min ? timeOf(min) : 0)

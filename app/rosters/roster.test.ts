@@ -1,3 +1,5 @@
+import { RequestError } from 'app/data/http'
+import { changedDays } from 'core/utils/vyx-payroll-engine/allocation-period'
 import type { AttendanceSheet, StoredRow } from 'core/utils/vyx-payroll-engine/records'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
@@ -36,6 +38,18 @@ test('hours are those of working days; own times give a part of a day, and a shi
   expect(totalOf(run('2026-08-03', '2026-08-03', 'X', four))).toBe('R: 4\n')
 })
 
+test('who has left is neither planned nor counted after his last day, and gets no days there', async () => {
+  const gone = allocation(1, [run('2026-07-01')])
+  Object.assign(valuesOf(valuesOf(gone).employeeId![0]), { dateOfLeaving: at('2026-08-12') })
+  const { grid, press, queue, day } = await openRoster([gone, allocation(2, [run('2026-08-13', '2026-08-13')])])
+  const row = grid.getRowById(1)!
+  await vi.waitFor(() => expect([12, 13].map((date) => grid.totals.textOf(day(date)))).toEqual(['8', '8']))
+  expect([12, 13].map((date) => day(date).canEdit!(row))).toEqual([true, false])
+  press('Ctrl+A', 1, 5)
+  expect(queue.isEmpty()).toBe(true)
+  await vi.waitFor(() => expect(grid.totals.textOf(day('total'))).toBe('R: 88 (11)\n'))
+})
+
 test('an edit sends from what it was made, and moves the sums', async () => {
   const rows = [allocation(1, [run('2026-07-01')]), allocation(2, [run('2026-09-01')])]
   const { grid, press, asked, day } = await openRoster(rows, storing(rows))
@@ -48,6 +62,93 @@ test('an edit sends from what it was made, and moves the sums', async () => {
   const [{ userInput }] = sent(asked)
   expect(summary(userInput.allocationPeriodBefore)).toEqual(['07-01 open E'])
   expect(summary(vyxUtility.getObjectValueByKey(userInput, periodPath))).toEqual(['07-01 08-11 E', '08-13 open E'])
+})
+
+/** The days that an edit changes: "08-04 08-04 free". */
+const changes = ({ userInput }: { userInput: any }) =>
+  changedDays(userInput.allocationPeriodBefore, vyxUtility.getObjectValueByKey(userInput, periodPath)).map(
+    ({ first, last, shift }) => `${dayOf(first)} ${dayOf(last)} ${shift?.shiftCode ?? 'free'}`,
+  )
+
+test("a colleague's days come with each answer, and an edit names only those that were changed here", async () => {
+  const rows = [allocation(1, [run('2026-07-01')]), allocation(2, [run('2026-07-01')])]
+  const { grid, view, press, asked, day, services } = await openRoster(rows, storing(rows))
+  const total = (date: number) => grid.totals.textOf(day(date))
+  await vi.waitFor(() => expect(total(18)).toBe('16'))
+  press('Ctrl+Delete', 1, 4)
+  for (const row of rows) valuesOf(row).allocationPeriod = [run('2026-07-01', '2026-08-17'), run('2026-08-19')] as never
+  for (const _press of ['Filter', 'Filter']) {
+    view.apply()
+    await vi.waitFor(() => expect(total(18)).toBe('8'))
+  }
+  await grid.saveRows()
+  expect(changes(sent(asked)[0])).toEqual(['08-04 08-04 free'])
+
+  const filled = allocation(2, [run('2026-07-01', '2026-08-09')])
+  await services.vyxRowset.updateRowset(view.name, 'upsert', [filled])
+  await vi.waitFor(() => expect(total(10)).toBe('8'))
+})
+
+test('a day that is taken back after a lost answer is sent, with what may be stored', async () => {
+  const rows = [allocation(1, [run('2026-07-01')])]
+  let isLost = true
+  const { grid, press, asked, queue } = await openRoster(rows, (batch) => {
+    if (isLost) throw new RequestError('No network connection')
+    return storing(rows)(batch)
+  })
+  press('Ctrl+Delete', 1, 4)
+  await expect(grid.saveRows()).rejects.toThrow('No network connection')
+  press('Ctrl+A', 1, 4)
+  isLost = false
+  await grid.saveRows()
+  const [{ userInput }] = sent(asked)
+  const after = vyxUtility.getObjectValueByKey(userInput, periodPath)
+  expect([userInput.allocationPeriodBefore, after].map(summary)).toEqual([['07-01 open E'], ['07-01 open E']])
+  expect(userInput.allocationPeriodsUnanswered.map(summary)).toEqual([['07-01 08-03 E', '08-05 open E']])
+  expect(queue.isEmpty()).toBe(true)
+})
+
+test('a new row whose answer was lost is made once, and a later edit names only its days', async () => {
+  const rows = [allocation(1, [run('2026-07-01')])]
+  let isLost = true
+  const { grid, press, asked, queue } = await openRoster(rows, (batch) => {
+    if (isLost) throw new RequestError('No network connection')
+    return storing(rows)(batch)
+  })
+  const row = grid.insertRow(vyxUtility.clone({ attributes: rows[0]!.attributes }) as never)!
+  press('Ctrl+Delete', row.id, 3)
+  await expect(grid.saveRows()).rejects.toThrow('No network connection')
+  press('Ctrl+Delete', row.id, 4)
+  isLost = false
+  await grid.saveRows()
+  const made = asked.flatMap(({ body }) => (Array.isArray(body) ? body : [])).map(({ txnId, id, reqId }) => [txnId, id, reqId])
+  expect(made).toEqual([
+    ['create', null, made[0]![2]],
+    ['create', null, made[0]![2]],
+    ['edit', 900, expect.anything()],
+  ])
+  expect(changes(sent(asked)[0])).toEqual(['08-04 08-04 free'])
+  expect(queue.isEmpty()).toBe(true)
+})
+
+test('the attendance follows the plan, from here and from others', async () => {
+  const rows = [allocation(1, [run('2026-07-01')])]
+  const { grid, view, press, day } = await openRoster(rows, (txn) =>
+    Array.isArray(txn) ? storing(rows)(txn) : [{ id: 1, attRows: [], leaveRows: [] }],
+  )
+  const show = (view: string) => grid.footerButtons.find(({ id }) => id === view)!.onClick()
+  const hours = (date: number) => grid.totals.textOf(day(date))
+  const isOpen = (date: number) => day(date).canEdit!(grid.getRowById(1)!)
+  show('attendance')
+  await vi.waitFor(() => expect([hours(12), isOpen(12)]).toEqual(['8', true]))
+  show('allocation')
+  await vi.waitFor(() => expect(grid.footerButtons[0]!.isActive).toBe(true))
+  press('Ctrl+Delete', 1, 12)
+  show('attendance')
+  await vi.waitFor(() => expect([hours(11), hours(12), isOpen(12)]).toEqual(['8', '0', false]))
+  valuesOf(rows[0]!).allocationPeriod = [run('2026-07-01', '2026-08-19')] as never
+  view.apply()
+  await vi.waitFor(() => expect([hours(12), hours(20), isOpen(20)]).toEqual(['8', '0', false]))
 })
 
 test.each([

@@ -4,11 +4,12 @@
  */
 
 import type { FolderGrid, GridRow } from 'app/grid/customizations'
+import type { RecordOf } from 'core/brxl/records'
 import { changedDays } from 'core/utils/vyx-payroll-engine/allocation-period'
-import type { AllocationPeriodRecord } from 'core/utils/vyx-payroll-engine/records'
+import type { AllocationPeriodRecord, RecordId } from 'core/utils/vyx-payroll-engine/records'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { oneDayInMS, timeOf } from 'core/utils/vyx-utility/date-values'
-import { valuesOf } from 'core/utils/vyx-utility/record-values'
+import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { shallowRef } from 'vue'
 import { type AttendanceBook, createAttendance } from './attendance'
 import { createConstraints, type GuardConstraints } from './constraints'
@@ -18,6 +19,7 @@ import {
   getTotalAllocationHrsAndDays,
   type HrsAndDays,
   kindOfDay,
+  lastDayOf,
   noHours,
   type RosterCalendar,
 } from './day-status'
@@ -53,7 +55,9 @@ export interface Roster {
   setMonth(month: number, year: number): void
   readonly calendar: RosterCalendar
   setCalendar(calendar: RosterCalendar): void
-  holidaysLoaded: Promise<void> | undefined
+  basisLoaded: Promise<void> | undefined
+  /** For those who plan under contracts that they may not open: who is wanted where, by the id of the contract. */
+  contracts: ReadonlyMap<RecordId, RecordOf<'contracts'>>
   /** Whether the firm rests on the day. */
   readonly freeDays: readonly boolean[]
   /** A day of one row, to be pasted in that row. */
@@ -67,6 +71,7 @@ export interface Roster {
   readonly constraints: GuardConstraints
   readonly attendance: AttendanceBook
   readonly sums: MonthSums
+  contractOf(row: GridRow): RecordOf<'contracts'> | undefined
   monthOf(row: GridRow): RowMonth
   hasDaysInMonth(row: GridRow): boolean
 }
@@ -105,7 +110,8 @@ export function createRoster(grid: FolderGrid): Roster {
       return calendar.value
     },
     setCalendar: (given) => (calendar.value = given),
-    holidaysLoaded: undefined,
+    basisLoaded: undefined,
+    contracts: new Map(),
     get freeDays() {
       const { month } = roster
       if (free?.month !== month || free.calendar !== calendar.value)
@@ -123,8 +129,12 @@ export function createRoster(grid: FolderGrid): Roster {
     get sums() {
       return sums
     },
+    contractOf(row) {
+      const picked = firstPicked(valuesOf(recordOf(row)).contractId)
+      return valuesOf(picked).contractItems ? picked : ((picked && roster.contracts.get(picked.id)) ?? picked)
+    },
     monthOf,
-    hasDaysInMonth: (row) => hasDaysWithin(periodOf(row), roster.month),
+    hasDaysInMonth: (row) => hasDaysWithin(periodOf(row), roster.month, lastDayOf(recordOf(row))),
   }
   const attendance = createAttendance(roster)
   const sums = createMonthSums(roster)
@@ -163,7 +173,8 @@ export function createRoster(grid: FolderGrid): Roster {
     const parts = isNew(row) || before === period ? [] : changedDays(before, period)
     const isIn = (day: Date) => parts.some(({ first, last }) => first <= day && (!last || day <= last))
     const changed = days.map((day) => parts.length > 0 && isIn(day))
-    if (!roster.hasDaysInMonth(row)) return { statuses: freeMonth, changed, hours: [], total: noHours() }
+    if (!roster.hasDaysInMonth(row) && lastDayOf(recordOf(row)) === Number.POSITIVE_INFINITY)
+      return { statuses: freeMonth, changed, hours: [], total: noHours() }
     const statuses = allocationStatuses(days, recordOf(row), calendar.value)
     const hours = statuses.map(({ status, allocationHrs = 0 }) => (status === 'allocated' ? allocationHrs : 0))
     return { statuses, changed, hours, total: getTotalAllocationHrsAndDays(statuses) }
@@ -178,8 +189,9 @@ function monthWithDays(month: number, year: number, timezone: string): RosterMon
   return { month, year, days: Array.from({ length: count }, (_, at) => new Date(first + at * oneDayInMS)) }
 }
 
-function hasDaysWithin(period: AllocationPeriodRecord[], { days }: RosterMonth): boolean {
-  const [first, last] = [days[0]!.getTime(), days.at(-1)!.getTime()]
+function hasDaysWithin(period: AllocationPeriodRecord[], { days }: RosterMonth, lastDay: number): boolean {
+  const [first, last] = [days[0]!.getTime(), Math.min(days.at(-1)!.getTime(), lastDay)]
+  if (last < first) return false
   return period.some(
     (run) => run?.min && timeOf(run.min) <= last && (!run.max || (timeOf(run.max) >= first && timeOf(run.max) >= timeOf(run.min))),
   )

@@ -44,15 +44,17 @@ export const allocation = (id: number, allocationPeriod: unknown[], guard = id +
     allocationPeriod,
   }) as RecordOf<'allocation'>
 
-export async function openRoster(rows: RecordOf<'allocation'>[], answerTxn: (request: any) => unknown = () => []) {
-  const holiday = { id: 9, name: 'Independence Day', txnDate: at('2026-08-15'), attributes: { customFields: {} } }
-  const lists: Record<string, unknown[]> = { allocation: rows, holidays: [holiday] }
+export async function openRoster(rows: RecordOf<'allocation'>[], answerTxn: (request: any) => unknown = () => [], places: unknown[] = []) {
+  const basis = { holidays: [{ name: 'Independence Day', txnDate: at('2026-08-15') }], places }
+  const lists: Record<string, unknown[]> = { allocation: rows }
   const list = ({ filters, controlParams }: { filters: { doctypeId: string }; controlParams?: { offset: number; limit: number } }) => {
     const all = lists[filters.doctypeId] ?? []
     const { offset = 0, limit = all.length } = controlParams ?? {}
     return { result: all.slice(offset, offset + limit), rowCount: all.length }
   }
-  const { services, asked } = await startApp({ answers: { '/txn/list': list, '/txn/apply': answerTxn, '/control/dbq': {} } })
+  const { services, asked } = await startApp({
+    answers: { '/txn/list': list, '/scheduling/basis': basis, '/txn/apply': answerTxn, '/control/dbq': {} },
+  })
   vi.spyOn(services.dialogs, 'showAlert').mockResolvedValue()
   vi.spyOn(services.dialogs, 'showStatusDetail').mockResolvedValue()
   const folder = folderService(services, folderRef('allocation'))
@@ -74,5 +76,5 @@ export async function openRoster(rows: RecordOf<'allocation'>[], answerTxn: (req
     if (command.active?.() !== false) command.run(cell)
   }
   const accept = (row: number, date: number | string, value: unknown) => grid.accept(grid.getRowById(row)!, day(date), value)
-  return { services, asked, grid, day, press, accept, queue: services.vyxTxnQueueService }
+  return { services, asked, grid, view, day, press, accept, queue: services.vyxTxnQueueService }
 }

@@ -1,5 +1,5 @@
-import type { AllocationPeriodRecord } from 'core/utils/vyx-payroll-engine'
-import { changedDays, setDays } from 'core/utils/vyx-payroll-engine/allocation-period'
+import type { AllocationPeriodRecord, Shift } from 'core/utils/vyx-payroll-engine'
+import { daysWhere, isSameShift, setDays } from 'core/utils/vyx-payroll-engine/allocation-period'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { fieldId } from 'server/records/folder-plan'
@@ -12,17 +12,26 @@ const period = 'attributes.customFields.allocationPeriod'
 
 /**
  * One record carries a guard through all months, and several people plan them. Who also sends the period as he found it changes
- * only the days in which the two differ.
+ * only the days in which the two differ. What he sent before without an answer may be stored, or not.
  */
 export async function keepOthersDays({ folder, records, store, input }: TxnRun): Promise<Record<string, unknown>> {
-  const { allocationPeriodBefore: before, ...others } = input
+  const { allocationPeriodBefore: before, allocationPeriodsUnanswered: unanswered, ...others } = input
   const after = vyxUtility.getObjectValueByKey(input, period)
   if (before === undefined || after === undefined) return others
   if (records.length !== 1) throw new Refusal(422, 'Please change the days of one allocation at a time.')
   const field = folder.fields.find((each) => fieldId(each) === 'allocationPeriod')!
   const runsOf = (value: unknown) => storedValue(field, value, folder.values) as AllocationPeriodRecord[] | undefined
   const stored = valuesOf(store.records.originOf(records[0])!.row).allocationPeriod as AllocationPeriodRecord[] | undefined
+  const known = [before, ...(Array.isArray(unanswered) ? unanswered : [])].map(runsOf)
   let merged = stored ?? []
-  for (const { first, last, shift } of changedDays(runsOf(before), runsOf(after))) merged = setDays(merged, first, last, shift)
+  for (const { first, last, shift } of daysWhere([runsOf(after), stored, ...known], isOwnChange)) {
+    merged = setDays(merged, first, last, shift)
+  }
   return withValueAt(others, period.split('.'), merged)
+}
+
+/** A day that is sent once more stays with the colleague who has planned it since the first time. */
+function isOwnChange([now, stored, ...known]: (Shift | null)[]): boolean {
+  const isAsKnown = known.some((shift) => isSameShift(shift, stored))
+  return known.some((shift) => !isSameShift(shift, now)) && (isAsKnown || !isSameShift(known.at(-1)!, now))
 }

@@ -102,9 +102,9 @@ function attendanceValues({ employeeId, contractId, designation, locationCode, s
   }
 }
 
-/** Approved ones, by guard. */
-async function readLeaves(db: Db, { ownerBusinessId }: Folder, span: string[], employees: string[]) {
-  const found = await db.rows<{ id: number; fields: Values }>(
+/** Approved ones, by guard. The form asks for times, so a leave may begin in the morning of its first day. */
+async function readLeaves(db: Db, { ownerBusinessId, values }: Folder, span: string[], employees: string[]) {
+  const found = await db.rows<{ id: number; fields: Values & { leavePeriod: { min: string } } }>(
     `select id, attributes -> 'customFields' as fields from applications.docs
      where owner_business_id = $1 and type = 'leaves' and deleted_at is null
        and attributes #>> '{customFields,employeeId,0}' = any($4::text[])
@@ -116,7 +116,8 @@ async function readLeaves(db: Db, { ownerBusinessId }: Folder, span: string[], e
   )
   const leaves = new Map<string, object[]>()
   for (const { id, fields } of found) {
-    const { employeeId, leaveType = 'LWP', leaveStatus, leavePeriod } = fields
+    const { employeeId, leaveType = 'LWP', leaveStatus } = fields
+    const leavePeriod = { ...fields.leavePeriod, min: startOfDay(fields.leavePeriod.min, values.timezone) }
     const row = { id, type: 'leaves', attributes: { customFields: { employeeId, leaveType, leaveStatus, leavePeriod } } }
     const employee = employeeOf(employeeId)!
     leaves.set(employee, [...(leaves.get(employee) ?? []), row])

@@ -1,5 +1,11 @@
-import { vyxPayrollEngine } from 'core/utils/vyx-payroll-engine'
+import {
+  type AttendanceSheet,
+  type ContractAttendanceSummary,
+  type ContractItemSummary,
+  vyxPayrollEngine,
+} from 'core/utils/vyx-payroll-engine'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { idOf } from 'core/utils/vyx-utility/record-values'
 import { payMonth, readDeployment } from 'server/payroll'
 import { createAnswers } from 'server/records/answers'
 import { visibleRows } from 'server/records/list'
@@ -24,7 +30,29 @@ export async function contractSummary(txn: TxnRun): Promise<StoredRecord[]> {
   const today = vyxUtility.translateDateToBusinessTimezone(new Date(), folder.values.timezone)
   const { month, year } = payMonth(input.month ?? today.getMonth() + 1, input.year ?? today.getFullYear())
   const deployment = await readDeployment(firmOf(txn), { month, year, contractIds: [Number(found.row.id)] })
-  const summary = vyxPayrollEngine.getContractAttendanceSummary({ ...deployment, ...deployment.contracts[0], contractRow })
-  const attendanceSummary = { month, year, ...summary }
+  const request = { ...deployment, ...deployment.contracts[0] }
+  const attSheets = vyxPayrollEngine.getAttendanceSheet(request)
+  const summary = vyxPayrollEngine.getContractAttendanceSummary({ ...request, contractRow, attSheets })
+  const attendanceSummary = { month, year, ...withPeople(summary, attSheets) }
   return [{ ...contractRow, attributes: { ...contractRow.attributes!, attendanceSummary } }]
+}
+
+/** The people who work in the shift of each line, and how many it lacks day by day. Who rests or is away leaves his post empty. */
+function withPeople({ contractItemWiseSummary, dailySummary }: ContractAttendanceSummary, sheets: AttendanceSheet[]) {
+  const days = Object.values(dailySummary)
+  const placeOf = (item: ContractItemSummary) => JSON.stringify([idOf(item.locationCode), item.designation, idOf(item.shiftCode)])
+  const items = contractItemWiseSummary.map((item, at) => {
+    const { designation, promisedQty } = item
+    const [site, shift] = [idOf(item.locationCode), idOf(item.shiftCode)]
+    // Of two lines for the same place the first one is filled first.
+    const earlier = contractItemWiseSummary.slice(0, at).filter((each) => placeOf(each) === placeOf(item))
+    const wanted = earlier.reduce((sum, each) => sum + each.promisedQty, promisedQty)
+    const own = sheets.filter((sheet) => sheet.locationCode === site && Number(sheet.designation) === designation)
+    const isThere = (sheet: AttendanceSheet, day: string) => sheet.days[day]?.shiftCode === shift && sheet.days[day].attType === 'P'
+    const missing = days.map(({ dtString, isContractDay }) =>
+      isContractDay ? Math.min(promisedQty, Math.max(0, wanted - own.filter((sheet) => isThere(sheet, dtString)).length)) : 0,
+    )
+    return { ...item, people: own.filter((sheet) => days.some(({ dtString }) => isThere(sheet, dtString))).length, missing }
+  })
+  return { contractItemWiseSummary: items, dailySummary }
 }

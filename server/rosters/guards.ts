@@ -11,16 +11,22 @@ interface Known {
   allocations: RecordOf<'allocation'>[]
   /** Approved ones. */
   leaves: RecordOf<'leaves'>[]
+  /** Leave that was entered as the attendance of a day. */
+  leaveDays: RecordOf<'attendance'>[]
 }
 
-export function guardsOf(calendar: MonthCalendar, { employees, allocations, leaves }: Known): Guard[] {
+export function guardsOf(calendar: MonthCalendar, { employees, allocations, leaves, leaveDays }: Known): Guard[] {
   const allocated = grouped(allocations, (row) => idOf(valuesOf(row).employeeId))
   const onLeave = grouped(leaves, (row) => idOf(valuesOf(row).employeeId))
+  const noted = grouped(leaveDays, (row) => idOf(valuesOf(row).employeeId))
   return employees.map((employee) => {
     const { id } = employee
     const { dateOfJoining, dateOfLeaving } = valuesOf(employee)
     const [joined, left] = calendar.spanOf({ min: dateOfJoining, max: dateOfLeaving })
-    const periods = (onLeave.get(id) ?? []).map((leave) => calendar.spanOf(valuesOf(leave).leavePeriod))
+    const periods = [
+      ...(onLeave.get(id) ?? []).map((leave) => calendar.spanOf(valuesOf(leave).leavePeriod)),
+      ...(noted.get(id) ?? []).map(({ txnDate }) => calendar.spanOf({ min: txnDate, max: txnDate })),
+    ]
     const isAway = (day: number) => day < joined || day > left || periods.some(([first, last]) => day >= first && day <= last)
     return {
       id,

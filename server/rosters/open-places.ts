@@ -4,7 +4,7 @@ import { getShiftItem } from 'core/utils/vyx-payroll-engine/customer-shifts'
 import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
-import { approvedIn, daysOf, type PayMonth, runningIn } from 'server/payroll'
+import { approvedIn, datedIn, daysOf, type PayMonth, runningIn } from 'server/payroll'
 import { Refusal } from 'server/refusal'
 import { type Firm, rule } from 'server/txns/firm'
 import { guardsOf, timesOf } from './guards'
@@ -41,10 +41,11 @@ export async function readOpenPlaces(firm: Firm, month: PayMonth, contractIds: n
   const running = await firm.find('contracts', runningIn(month))
   const allocations = await firm.find('allocation', `${rule`contractId containedIn ${contractIds}`} or ${workedAround(month)}`)
   const leaves = await firm.find('leaves', approvedIn(month))
+  const leaveDays = await firm.find('attendance', `${datedIn(month)} and ${rule`attendanceType containedIn ${['PL', 'CL', 'SL']}`}`)
   const employees = await firm.find('employees')
 
   const calendar = calendarOf(month, firm.timezone)
-  const guards = guardsOf(calendar, { employees, allocations, leaves })
+  const guards = guardsOf(calendar, { employees, allocations, leaves, leaveDays })
   const rowsOf = grouped(allocations, (row) => idOf(valuesOf(row).contractId))
   const posts = contracts.flatMap((contract) => postsOf(contract, rowsOf.get(contract.id) ?? []))
   const places = posts.map((post): OpenPlace => {

@@ -63,6 +63,7 @@ describe.each(testEngines)('the roster on %s', (engine) => {
         },
       })
       expect(body[0].leaveRows[0]).toMatchObject({ id: leave, attributes: { customFields: { leaveType: 'CL', leaveStatus: 'approved' } } })
+      expect(valuesOf(body[0].leaveRows[0]).leavePeriod).toMatchObject({ min: day('2026-07-30') })
     })
 
     it('are for those who may ask, in a month that exists, of their own firm', async () => {
@@ -157,6 +158,57 @@ describe.each(testEngines)('the roster on %s', (engine) => {
       const [replaced] = await plan([run('2026-08-01', '2026-08-02')], {})
       expect(daysOf(replaced)).toEqual([[day('2026-08-01'), day('2026-08-02'), 'E']])
     })
+
+    /** The 4th as the planner found it, as he sent it without an answer, as it is stored by now, and as he wants it. */
+    it.each([
+      ['an edit that was not stored is made', 'E', '-', 'E', '-', '-'],
+      ['a stored edit is taken back', 'E', '-', '-', 'E', 'E'],
+      ['a day that a colleague has planned since then stays', 'E', '-', 'L', '-', 'L'],
+      ['a new wish counts', 'E', '-', 'L', 'N', 'N'],
+    ])('after a lost answer %s', async (name, found, sent, now, wanted, expected) => {
+      const { boss } = works
+      const month = (shift: string) => [
+        run('2026-08-01', '2026-08-03'),
+        ...(shift === '-' ? [] : [run('2026-08-04', '2026-08-04', shift)]),
+        run('2026-08-05', null),
+      ]
+      const row = await works.allocate(await works.hire(name), '2026-08-01', null)
+      const plan = (allocationPeriod: object[], more = {}) =>
+        boss.apply('allocation', 'edit', row, { attributes: { customFields: { allocationPeriod } }, ...more })
+      await plan(month(now))
+      const states = { allocationPeriodBefore: month(found), allocationPeriodsUnanswered: [month(sent)] }
+      const [stored] = await plan(month(wanted), states)
+      const fourth = valuesOf<any>(stored).allocationPeriod.find(
+        ({ min, max }: any) => min <= day('2026-08-04') && (!max || max >= day('2026-08-04')),
+      )
+      expect(fourth?.shiftCode ?? '-').toBe(expected)
+    })
+  })
+
+  it('whoever plans gets the holidays and the places of the contracts, and nothing else of them', async () => {
+    const { boss, firstContract, guard } = works
+    const basis = (client: { post: Works['boss']['post'] }) => client.post('/scheduling/basis', { doctypeId: 'allocation' })
+    const permit = (...txns: string[]) => {
+      const edits = txns.map((id) => [
+        `folders.folder.${boss.businessId}.allocation.txn.${id}`,
+        { id, label: id, permissions: 'env.employee.groups contains "planners" or env.employee.groups contains "admin"' },
+      ])
+      return boss.post('/settings/applyTransaction', { txnId: 'edit', userInput: { edits: Object.fromEntries(edits), scope: 'business' } })
+    }
+    await works.holiday('2026-10-02')
+    const planner = await joinAs(test, boss.businessId, 'Planner', ['team', 'planners'])
+    expect((await basis(planner)).status).toBe(403)
+    await permit('list')
+    const { body: seen } = await basis(planner)
+    expect(seen).toMatchObject({ holidays: [{ name: 'Holiday', txnDate: day('2026-10-02') }], places: [] })
+    await permit('create', 'edit')
+    const { places } = (await basis(planner)).body
+    const own = places.find(({ contractId }: any) => contractId[0].id === firstContract)
+    expect(own).toMatchObject({ locationCode: 'Dock 4', shiftCode: 'E', designation: [{ id: guard, name: 'Guard' }] })
+    expect(Object.keys(own).sort()).toEqual(['contractId', 'customerId', 'designation', 'locationCode', 'shiftCode'])
+    expect(own.contractId[0].attributes.customFields).toEqual({})
+    expect((await basis(boss)).body.places).toEqual([])
+    expect((await basis(await test.signUp('other'))).body).toEqual({ holidays: [], places: [] })
   })
 
   it('a contract tells what it promises and what is delivered', async () => {
@@ -168,7 +220,9 @@ describe.each(testEngines)('the roster on %s', (engine) => {
     const { contractItemWiseSummary: items, dailySummary, month } = row.attributes.attendanceSummary
     expect(row).toMatchObject({ id: contractId, attributes: { customFields: { customerId: [{ name: 'Harbour' }] } } })
     expect([month, items.length, Object.keys(dailySummary).length]).toEqual(['08', 1, 31])
-    expect(items[0]).toMatchObject({ promisedDays: 93, promisedHrs: 744, allocatedDays: 26, allocatedHrs: 208 })
+    expect(items[0]).toMatchObject({ promisedDays: 93, promisedHrs: 744, allocatedDays: 26, allocatedHrs: 208, people: 1 })
+    // A Sunday, the holiday, and an ordinary day.
+    expect([2, 15, 17].map((date) => items[0].missing[date - 1])).toEqual([3, 3, 2])
     const [stored] = await boss.list('contracts', { id: [contractId] })
     expect(stored.attributes.attendanceSummary).toBeUndefined()
     expect(await boss.apply('contracts', 'attendanceSummary', 99_999_999)).toBe('422 This record does not exist.')
@@ -281,6 +335,23 @@ describe.each(testEngines)('filling a month on %s', (engine) => {
     const runs = { inTurn: (_businessId, _name, work) => work({ transaction }) } as System['runs']
     const { rows } = await fillMonth({ system: { ...system, runs }, session, folder, reqId: '' }, { contractIds: [contractId], ...august })
     expect(rows.map((row) => [row.id, valuesOf<any>(row).allocationPeriod.length])).toEqual([[allocated, 1]])
+  })
+
+  it('gives the place of who is sick to somebody else', async () => {
+    const { boss, line } = works
+    const contractId = await works.contract({ contractItems: [line] })
+    const sick = await works.hire('Sick')
+    await works.allocate(sick, '2026-08-01', null, { contractId: [contractId] })
+    await works.attend(sick, '2026-08-06', { contractId: [contractId], attendanceType: 'SL' })
+    await works.attend(sick, '2026-08-07', { contractId: [contractId], attendanceType: 'P' })
+    const substitute = await works.hire('Substitute')
+    await boss.apply('contracts', 'edit', contractId, {
+      type: 'contracts',
+      [`attributes.schedulingConstraints.pinGuards.${substitute}`]: { status: true, locationCode: null, designation: null },
+    })
+    const { body } = await fill(boss, { id: [contractId] })
+    const made = body.rows.map((row: any) => [valuesOf<any>(row).employeeId[0].id, valuesOf<any>(row).allocationPeriod])
+    expect(made).toMatchObject([[substitute, [{ min: day('2026-08-06'), max: day('2026-08-06') }]]])
   })
 
   it('tells what stays open', async () => {

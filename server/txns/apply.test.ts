@@ -217,6 +217,7 @@ describe.each(testEngines)('transactions on records on %s', (engine) => {
       request('edit', first.id, { rate: 'many' }),
       request('edit', first.id, { remarks: 'kept' }),
       request('delete', second.id),
+      request('delete', second.id),
       request('edit', second.id, { hours: 1 }),
       { ...request('create', null), doctypeId: 'nothing' },
     ])
@@ -225,6 +226,7 @@ describe.each(testEngines)('transactions on records on %s', (engine) => {
       { id: first.id },
       null,
       { id: first.id },
+      { id: second.id },
       { id: second.id },
       null,
       null,
@@ -236,7 +238,7 @@ describe.each(testEngines)('transactions on records on %s', (engine) => {
         { title: `Visits ${second.id}`, status: 'Failed', err: 'This record does not exist.' },
         { title: 'nothing', status: 'Failed', err: 'This folder does not exist.' },
       ],
-      notes: '3 of 7 changes were not saved.',
+      notes: '3 of 8 changes were not saved.',
     })
     expect((await stored(first.id)).customFields).toMatchObject({ hours: 4, remarks: 'kept' })
     expect((await boss.post('/txn/apply', [])).body).toEqual([{ status: 'ok', message: [], notes: '' }])

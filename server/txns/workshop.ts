@@ -135,6 +135,7 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
   }
 
   async function attempt(request: TxnRequest): Promise<StoredRecord[] | Error> {
+    if (await isGone(request)) return request.ids.map((id) => ({ id }))
     const followed = followers.length
     try {
       return isPlain(system, request, isRepeatable(request) && !claims.has(keyOf(request)))
@@ -145,6 +146,12 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
       followers.length = followed
       return failure as Error
     }
+  }
+
+  /** Two people delete the same row of a sheet. For the second it is done as well. */
+  async function isGone({ folder, plan, ids }: TxnRequest): Promise<boolean> {
+    if (plan.txnId !== 'delete' || !ids.length) return false
+    return (await benchOf(folder).store.lock(folder, ids)).length === 0
   }
 
   async function inSavepoint(request: TxnRequest): Promise<StoredRecord[]> {

@@ -16,7 +16,10 @@ export function copyContent<Value>(value: Value): Value {
 /** What the store itself writes into a row; no answer of the server has it. */
 const marks = new Set(['_ident', 'rowIndex', 'rowCount', 'dirty'])
 
-/** Gives `held` a copy of the content of `fresh`. It keeps its own records and lists, so that their holders see the new values. */
+/**
+ * Gives `held` a copy of the content of `fresh`. It keeps its own records, so that their holders see the new values. A list is
+ * replaced: whoever holds the former one still knows what an unsaved change was made from.
+ */
 export function overwrite(held: Row, fresh: Row) {
   for (const name in held) if (fresh[name] === undefined && !marks.has(name)) delete held[name]
   for (const name in fresh) {
@@ -24,20 +27,12 @@ export function overwrite(held: Row, fresh: Row) {
     const theirs = fresh[name]
     if (ours === theirs || !isContent(name, theirs)) continue
     if (isOpenRecord(ours) && isOpenRecord(theirs)) overwrite(ours, theirs)
-    else if (isOpenList(ours) && isOpenList(theirs)) refill(ours, theirs)
     else held[name] = copyContent(theirs)
   }
 }
 
-function refill(list: unknown[], elements: unknown[]) {
-  list.length = 0
-  for (const element of elements) list.push(copyContent(element))
-}
-
 /** Assigning to "__proto__" would change what all records inherit. */
 const isContent = (name: string, member: unknown) => member !== undefined && typeof member !== 'function' && name !== '__proto__'
-
-const isOpenList = (value: unknown): value is unknown[] => Array.isArray(value) && !Object.isFrozen(value)
 
 const isOpenRecord = (value: unknown): value is Row =>
   typeof value === 'object' && value !== null && !Array.isArray(value) && !(value instanceof Date) && !Object.isFrozen(value)

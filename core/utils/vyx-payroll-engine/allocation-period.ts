@@ -70,14 +70,19 @@ export function setDays(period: Run[] | null | undefined, first: DateLike, last:
 }
 
 /** The runs of days in which two periods differ, each with its new shift, null where it was freed. */
-export function changedDays(before: Run[] | null | undefined, after: Run[] | null | undefined): ChangedDays[] {
-  const [old, now] = [before, after].map((period) => (period ?? []).filter(hasDays).map(withExactDays))
-  const edges = new Set([...old, ...now].flatMap((run) => [timeOf(run.min), endOf(run) + oneDayInMS]))
+export const changedDays = (before: Run[] | null | undefined, after: Run[] | null | undefined): ChangedDays[] =>
+  daysWhere([after, before], ([now, old]) => !isSameShift(old, now))
+
+/** The runs of days on which the shifts of several periods meet a condition, each with the shift of the first period. */
+export function daysWhere(periods: (Run[] | null | undefined)[], isMeant: (shifts: (Shift | null)[]) => boolean): ChangedDays[] {
+  const dated = periods.map((period) => (period ?? []).filter(hasDays).map(withExactDays))
+  const edges = new Set(dated.flat().flatMap((run) => [timeOf(run.min), endOf(run) + oneDayInMS]))
   const starts = [...edges].filter(Number.isFinite).sort((a, b) => a - b)
   const changed: ChangedDays[] = []
   for (const [at, start] of starts.entries()) {
-    const shift = shiftOn(now, start)
-    if (isSameShift(shiftOn(old, start), shift)) continue
+    const shifts = dated.map((runs) => shiftOn(runs, start))
+    const [shift] = shifts
+    if (!isMeant(shifts)) continue
     const last = at + 1 < starts.length ? new Date(starts[at + 1] - oneDayInMS) : null
     const previous = changed.at(-1)
     const continues = previous?.last && start - previous.last.getTime() === oneDayInMS && isSameShift(previous.shift, shift)
@@ -92,7 +97,7 @@ function shiftOn(runs: DatedRun[], day: number): Shift | null {
   return run ? shiftOf(run) : null
 }
 
-function isSameShift(a: Shift | null, b: Shift | null): boolean {
+export function isSameShift(a: Shift | null, b: Shift | null): boolean {
   return a && b ? !isAllocationChanged(a, b) : a === b
 }
 

@@ -1,0 +1,152 @@
+import type { Page } from '@playwright/test'
+import { configure, create } from './folders'
+import { onTop, readMessage } from './people'
+import { cell, daysOf, makeRoster, openRoster, run, storedPeriods } from './rosters'
+import { expect, test } from './system'
+
+const save = (page: Page) => onTop(page).getByRole('button', { name: 'Save', exact: true })
+
+async function saveAll(page: Page) {
+  await page.keyboard.press('Alt+S')
+  await expect(save(page)).toBeDisabled()
+}
+
+/** Asks for the list anew. */
+async function filter(page: Page) {
+  const press = () => onTop(page).getByRole('button', { name: 'Filter', exact: true }).click()
+  const answer = page.waitForResponse((response) => response.url().includes('/txn/list') && response.ok())
+  await press()
+  await expect(onTop(page).getByRole('button', { name: 'Save Filters' })).toBeVisible()
+  await press()
+  await answer
+  await expect(cell(page, 0, 'employeeId')).toBeVisible()
+}
+
+async function free(page: Page, row: number, day: number) {
+  await cell(page, row, String(day)).click()
+  await page.keyboard.press('Control+Delete')
+  await expect(cell(page, row, String(day))).toHaveText('')
+}
+
+async function plan(page: Page, row: number, day: number, shift: string) {
+  await cell(page, row, String(day)).click()
+  await page.keyboard.type(shift)
+  await page.keyboard.press('Enter')
+  await expect(cell(page, row, String(day))).toHaveText(shift)
+}
+
+/** The server stores what is saved, and nobody learns of it. */
+async function loseAnswers(page: Page) {
+  await page.route('**/txn/apply*', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await page.keyboard.press('Alt+S')
+  expect(await readMessage(page)).toBe('No network connection')
+  await page.unroute('**/txn/apply*')
+}
+
+/** "Ravi Kumar: E R E ...", all that a wide screen shows at once. */
+async function monthOn(page: Page): Promise<string[]> {
+  const rows = await onTop(page)
+    .locator('.ag-row [col-id]')
+    .evaluateAll((cells) => {
+      const found: Record<string, Record<string, string>> = {}
+      for (const each of cells) {
+        const row = each.closest('.ag-row')!.getAttribute('row-index')!
+        found[row] = { ...found[row], [each.getAttribute('col-id')!]: each.textContent!.trim() }
+      }
+      return Object.values(found)
+    })
+  return rows
+    .filter(({ employeeId }) => employeeId)
+    .map((row) => `${row.employeeId}: ${Array.from({ length: 31 }, (_, at) => row[at + 1] || '-').join(' ')}`)
+    .sort()
+}
+
+const wide = { width: 1900, height: 650 }
+
+test.beforeEach(async ({ page, isMobile }) => {
+  test.skip(isMobile, 'A phone has no keys for this.')
+  await page.setViewportSize(wide)
+})
+
+test('two planners work in one month, and nobody finds a day undone', async ({ page, system, browser }) => {
+  test.setTimeout(120_000)
+  const firm = await makeRoster(system)
+  await firm.allocate(await firm.hire('Sita Rao'), run('2026-08-01', '2026-08-31'))
+  const other = await browser.newPage({ baseURL: system.url, viewport: wide })
+  for (const planner of [page, other]) await openRoster(planner, firm)
+  const [sita, ravi] = [0, 1]
+  const raviStored = async () => (await storedPeriods(firm.ask))['Ravi Kumar']
+
+  await free(page, ravi, 4)
+  await free(other, ravi, 18)
+  await saveAll(other)
+  await filter(page)
+  await filter(page)
+  await saveAll(page)
+  expect(await daysOf(page, ravi, 3, 19)).toBe('E - E E E E R E E E E E H R E - E')
+
+  await free(page, ravi, 5)
+  await loseAnswers(page)
+  await plan(page, ravi, 5, 'E')
+  await saveAll(page)
+  expect(await raviStored()).toEqual(['2026-07-01 2026-08-03 E', '2026-08-05 2026-08-17 E', '2026-08-19 open E'])
+
+  await free(page, ravi, 6)
+  await loseAnswers(page)
+  await filter(other)
+  await plan(other, ravi, 6, 'N')
+  await saveAll(other)
+  await saveAll(page)
+  await expect(cell(page, ravi, '6')).toHaveText('N')
+
+  await free(page, sita, 10)
+  await cell(other, sita, '3').click()
+  await other.keyboard.press('Alt+R')
+  await saveAll(other)
+  await page.keyboard.press('Alt+S')
+  await expect(page.getByRole('alertdialog')).toContainText('This record does not exist.')
+  await page.keyboard.press('Escape')
+  await cell(page, sita, '10').click()
+  await page.keyboard.press('Alt+R')
+  await saveAll(page)
+  await expect(cell(page, 0, 'employeeId')).toHaveText('Ravi Kumar')
+
+  await onTop(other).getByRole('button', { name: 'Schedule Guards' }).click()
+  await readMessage(other)
+  await filter(page)
+  const fresh = await browser.newPage({ baseURL: system.url, viewport: wide })
+  await openRoster(fresh, firm)
+  await expect(cell(fresh, 0, 'total')).toBeVisible()
+  const stored = await monthOn(fresh)
+  expect(stored.length).toBeGreaterThan(1)
+  for (const planner of [page, other]) await expect.poll(() => monthOn(planner)).toEqual(stored)
+})
+
+test('somebody who plans and may open neither contracts nor holidays sees and changes the same month', async ({ page, system }) => {
+  const firm = await makeRoster(system)
+  const txns = ['create', 'edit', 'delete', 'view', 'list', 'attendanceAndLeaves'].map((id) => [
+    `allocation.txn.${id}`,
+    { id, label: id, permissions: 'env.employee.groups contains "team"' },
+  ])
+  await configure(firm.ask, Object.fromEntries(txns))
+  await create(firm.ask, 'employees', 'mina', { employeeName: 'Mina', password: firm.password, groups: ['team'] })
+  await openRoster(page, { ...firm, admin: 'mina' })
+  await expect(cell(page, 0, 'total')).toHaveText('R: 200 (25)')
+  await plan(page, 0, 4, 'N')
+
+  await page.keyboard.press('Alt+I')
+  for (const text of ['Harb', 'D', 'G', 'mina']) {
+    await page.keyboard.type(text)
+    await page.keyboard.press('Tab')
+  }
+  await expect(cell(page, 0, 'employeeId')).toHaveText('Mina')
+  await expect(cell(page, 0, 'total')).toHaveText('R: 200 (25)')
+  await plan(page, 0, 5, 'N')
+  await saveAll(page)
+  await plan(page, 0, 6, 'N')
+  await saveAll(page)
+  expect((await storedPeriods(firm.ask)).Mina).toEqual(['2026-08-01 2026-08-04 E', '2026-08-05 2026-08-06 N', '2026-08-07 open E'])
+})
