@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
+import { periodName } from 'core/utils/vyx-reports-core'
 import { readSheet } from 'read-excel-file/node'
 import { create, field, openFolder, press } from './folders'
 import { type Ask, makeFirm, onTop, readMessage, today } from './people'
@@ -8,6 +9,10 @@ import { expect, test } from './system'
 async function thisMonth() {
   const [year, month] = (await today()).split('-')
   return { month, year }
+}
+
+function monthBefore({ month, year }: Awaited<ReturnType<typeof thisMonth>>) {
+  return month === '01' ? { month: '12', year: String(Number(year) - 1) } : { month: String(Number(month) - 1).padStart(2, '0'), year }
 }
 
 const report = (page: Page, title: string) => onTop(page).getByRole('listitem').filter({ hasText: title }).first().getByRole('button')
@@ -37,21 +42,31 @@ async function makeInvoices(ask: Ask, count: number) {
   await ask('/txn/apply', txns)
 }
 
-test('the return of the provident fund is shown and filed', async ({ page, system }) => {
+test('the return of the provident fund is filed in the month after', async ({ page, system }) => {
   const firm = await makeFirm(system)
   const ravi = await create(firm.ask, 'employees', 'ravi', { employeeName: 'Ravi Kumar', uanNo: '101234567890' })
   const pay = { payslipType: 'regular', payslipStatus: 'approved', basicSalary: 11870, epsSalary: 13129.62, pf: 1576, ncpDays: 1 }
-  await create(firm.ask, 'payslips', '', { employeeId: [ravi.id], ...(await thisMonth()), ...pay })
+  const present = await thisMonth()
+  const last = monthBefore(present)
+  await create(firm.ask, 'payslips', '', { employeeId: [ravi.id], ...last, ...pay })
   await openFolder(page, firm, 'Reports')
   await report(page, 'PF Statutory Report ( ECR )').click()
+  await expect(onTop(page)).toContainText(`No approved regular payslips for ${periodName(present)}.`)
+  await press(page, periodName(last))
+  await expect(onTop(page).getByRole('heading', { level: 1 })).toContainText(`PF Statutory Report ( ECR ), ${periodName(last)}`)
   await expect(onTop(page).getByRole('row').nth(1)).toContainText('Ravi Kumar')
   await expect(onTop(page).getByText('Showing 1 - 1 of 1 records')).toBeVisible()
   await press(page, 'Export')
   const downloading = page.waitForEvent('download')
   await press(page, 'Submit')
   const file = await downloading
-  expect(file.suggestedFilename()).toMatch(/^PF_Statutory_Report_ECR_.*\.csv$/)
-  expect(readFileSync(await file.path(), 'utf8')).toMatch(/^101234567890#~#Ravi Kumar#~#\d+#~#11870#~#13130#~#13130#~#1576#~#[^\n]*$/)
+  expect(file.suggestedFilename()).toMatch(/^PF_Statutory_Report_ECR_.*\.txt$/)
+  expect(readFileSync(await file.path(), 'utf8')).toMatch(/^101234567890#~#Ravi Kumar#~#\d+#~#13130#~#13130#~#13130#~#1576#~#[^\n]*$/)
+
+  // Whoever looks at another month sees nothing of this one.
+  await onTop(page).getByLabel('Year').selectOption('2019')
+  await expect(onTop(page)).toContainText(`No approved regular payslips for ${periodName({ ...last, year: '2019' })}.`)
+  await expect(onTop(page).getByRole('cell', { name: 'Ravi Kumar' })).toHaveCount(0)
 })
 
 test('a report is made, kept and copied, and its pages keep their order on a slow line', async ({ page, system }) => {

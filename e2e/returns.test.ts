@@ -19,7 +19,8 @@ async function makeInvoices(ask: Ask, count: number) {
   const acme = await create(ask, 'partners', '=Acme <b>&', { state: 'Maharashtra', gstInItems })
   const invoice: Values = { month: '08', year: '2026', customerId: [acme.id], cgstIn: gstInItems[0]!.gstIn, cBillingState: 'Maharashtra' }
   const invoiceItems = [{ designation: [guard.id], dailyRate: 10_000, attendanceDays: 1 }]
-  for (let each = 0; each < count; each++) await create(ask, 'invoices', '', { ...invoice, invoiceItems })
+  const userInput = { txnDate: '2026-08-31T06:00:00Z', attributes: { customFields: { ...invoice, invoiceItems } } }
+  for (let each = 0; each < count; each++) await ask('/txn/apply', { txnId: 'create', id: null, doctypeId: 'invoices', userInput })
 }
 
 test('the GST return of a month is chosen, read section by section and exported', async ({ page, system }) => {

@@ -22,6 +22,8 @@ interface ReportRun<Answer> {
   readonly isLoading: boolean
   readonly failure: ReportFailure | undefined
   load(page: number): Promise<void>
+  /** For another choice, such as a month: what is shown does not belong to it. */
+  restart(): Promise<void>
 }
 
 /** `configOf` gives the definition of the moment. An answer that was overtaken does not count. */
@@ -48,6 +50,10 @@ export function createReportRun<Answer = ReportRow[]>({ http }: Services, config
         if (asking === current) Object.assign(run, { answer: undefined, failure: failureOf(failure as Error) })
       }
       if (asking === current) run.isLoading = false
+    },
+    restart() {
+      run.answer = undefined
+      return run.load(1)
     },
   })
   return run

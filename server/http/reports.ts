@@ -3,7 +3,7 @@ import { idIn, recordIn } from 'server/body'
 import type { StoredFile } from 'server/files'
 import { openFolder } from 'server/records/folder'
 import { queryName } from 'server/records/running-queries'
-import { exportReport, exportTable, viewReport } from 'server/reports'
+import { exportReport, exportTable, lastPeriod, viewReport } from 'server/reports'
 import type { System } from 'server/system'
 import { ownAddress } from './own-address'
 import { perMinute } from './rate'
@@ -20,6 +20,12 @@ export function reportRoutes(server: FastifyInstance, system: System) {
     const name = queryName(session, crypto.randomUUID())
     stopWithClient(system, reply, name)
     return viewReport(system, session, config, page, name)
+  })
+
+  server.post('/reports/lastPeriod', async ({ session, body }, reply) => {
+    const name = queryName(session, crypto.randomUUID())
+    stopWithClient(system, reply, name)
+    return { period: await lastPeriod(system, session, recordIn(body).config, name) }
   })
 
   server.post('/reports/export', perMinute(60), async (request, reply) => {

@@ -1,8 +1,9 @@
 /** What a request asks a report for. Everything comes from outside, so only known words pass. */
-import type { AggregateOperation, ListReportConfig, ReportColumn } from 'core/utils/vyx-reports-core'
+import { type AggregateOperation, type ListReportConfig, type ReportColumn, type ReportPeriod, textAt } from 'core/utils/vyx-reports-core'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { recordIn } from 'server/body'
 import { Refusal, unreadable } from 'server/refusal'
+import { chosenText } from './chosen-text'
 import { type ReportSource, reportSources } from './sources'
 
 /** One table of rows: a whole list report, or a part of a combined one. */
@@ -38,7 +39,32 @@ export function definitionIn(given: unknown): ReportDefinition {
   if (parts.length > mostParts) throw new Refusal(422, `A report can have ${mostParts} parts.`)
   const dataSource = textIn(config.dataSource)
   const source = !isCombined && Object.hasOwn(reportSources, dataSource) ? reportSources[dataSource] : undefined
-  return { config: config as ListReportConfig, source, parts: parts.map(partIn), isCombined }
+  const period = config.period === undefined ? undefined : periodIn(recordIn(config.period))
+  const asked = parts.map(partIn)
+  return {
+    config: { ...config, period } as ListReportConfig,
+    source,
+    parts: period ? asked.map((part) => partAt(part, period)) : asked,
+    isCombined,
+  }
+}
+
+/** Of a report over a year only the year is chosen. */
+export function periodIn({ month, year }: Record<string, unknown>): ReportPeriod {
+  const period = { ...(month !== undefined && { month: chosenText(month).padStart(2, '0') }), year: chosenText(year) }
+  const isMonth = period.month === undefined || /^(0[1-9]|1[0-2])$/.test(period.month)
+  if (!isMonth || !/^[1-9]\d{3}$/.test(period.year)) throw new Refusal(422, 'Please choose a month and a year.')
+  return period
+}
+
+function partAt(part: ReportPart, period: ReportPeriod): ReportPart {
+  const at = (text: string) => textAt(text, period)
+  return {
+    ...part,
+    filters: at(part.filters),
+    cols: part.cols.map((column) => ({ ...column, expr: at(column.expr ?? ''), groupBy: column.groupBy?.map(at) })),
+    distinctOn: part.distinctOn.map(at),
+  }
 }
 
 function partIn(part: Record<string, unknown>): ReportPart {

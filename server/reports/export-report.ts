@@ -1,7 +1,14 @@
 /** A whole report as a file: a spreadsheet, a csv text or a PDF. */
 import { setImmediate } from 'node:timers/promises'
-import { type ListReportConfig, type ReportCell, type ReportColumn, type ReportRow, vyxReportsCore } from 'core/utils/vyx-reports-core'
-import { TemplateError, vyxTemplate } from 'core/utils/vyx-template'
+import {
+  type ListReportConfig,
+  type ReportCell,
+  type ReportColumn,
+  type ReportRow,
+  reportTitle,
+  vyxReportsCore,
+} from 'core/utils/vyx-reports-core'
+import { escapeHtml, TemplateError, vyxTemplate } from 'core/utils/vyx-template'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import { recordIn, textsIn } from 'server/body'
@@ -11,7 +18,18 @@ import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { computing } from './computing'
 import { definitionIn, type ReportDefinition } from './definition'
-import { type CsvChoices, csvFile, type FileType, fileName, fileTypeIn, lineEnds, nameAndType, refuseTooLong, widthsOf } from './files'
+import {
+  type CsvChoices,
+  csvFile,
+  type FileType,
+  fileName,
+  fileTypeIn,
+  isForPortal,
+  lineEnds,
+  nameAndType,
+  refuseTooLong,
+  widthsOf,
+} from './files'
 import { openParts, refreshSources } from './open-parts'
 import type { PartReader } from './part-reader'
 import { readSource } from './read-source'
@@ -54,7 +72,8 @@ export async function exportReport(
     : partsContent(system, session, definition, exportType, queryName)
   const csv = { quote: asked.csvDelimeter, separator: asked.csvSeperator, lineEnd: lineEnds[asked.csvPlatform] ?? lineEnds.csvWindows }
   const content = await writers[exportType]({ session, config, csv, ...(await read) }).catch(explain)
-  return system.files.keep(content, { businessId: businessOf(session), ...nameAndType(fileName(config.title, session), exportType) })
+  const name = fileName(reportTitle(config), session)
+  return system.files.keep(content, { businessId: businessOf(session), ...nameAndType(name, exportType, csv) })
 }
 
 /** The templates of a report are written by its maker. */
@@ -129,12 +148,19 @@ async function readAll(
   return rows.map((row, at) => ({ ...row, ...(at === 0 && summary), rowCount: keys.length }))
 }
 
-async function writeWorkbook({ session, sheets }: Exported): Promise<Uint8Array> {
-  return workbookOf(await sheets({ hasNumbers: true }), { timezone: session.timezone })
+async function writeWorkbook({ session, config, sheets }: Exported): Promise<Uint8Array> {
+  return workbookOf(withHeading(config, await sheets({ hasNumbers: true })), { timezone: session.timezone })
 }
 
-async function writeCsv({ session, sheets, csv }: Exported): Promise<Uint8Array> {
-  return csvFile(await sheets(), { ...csv, timezone: session.timezone })
+async function writeCsv({ session, config, sheets, csv }: Exported): Promise<Uint8Array> {
+  const plain = await sheets()
+  return csvFile(isForPortal(csv) ? plain : withHeading(config, plain), { ...csv, timezone: session.timezone })
+}
+
+/** The month stands above the page header. A report without one is read by machines. */
+function withHeading(config: ListReportConfig, sheets: Sheet[]): Sheet[] {
+  const hasHeader = config.exportOptions?.exportHeader === true && config.displayProperties?.header
+  return config.period && hasHeader ? sheets.map((sheet) => ({ ...sheet, rows: [[reportTitle(config)], ...sheet.rows] })) : sheets
 }
 
 const columnsUpright = 8
@@ -142,15 +168,22 @@ const columnsUpright = 8
 async function writePdf({ session, config, answer }: Exported): Promise<Uint8Array> {
   const env = { ...session.env }
   const cols = config.projections?.cols ?? []
+  const heading = config.period ? `<h3>${escapeHtml(reportTitle(config))}</h3>` : ''
   const asked = { businessId: businessOf(session), records: [answer].flat(2).length }
   if (config.reportType === 'predefined') {
     const data = { rows: answer, env, vyxUtility, config }
     const text = vyxTemplate.processLodashTemplate(config.displayProperties?.bodyTemplate, data, { html: true })
-    return pdfOf(text, { ...asked, ...pageFor(cols.length) })
+    return pdfOf(heading + text, { ...asked, ...pageFor(cols.length) })
   }
   const rows = answer as ReportRow[]
   const { pageHeader, reportBody, pageFooter } = vyxReportsCore.getReportHtml({ config, ctrlParams: { offset: 0 }, rows, env }, true)
-  const texts = [pageHeader && `<p>${pageHeader}</p>`, tableStyle, `<table>${reportBody}</table>`, pageFooter && `<p>${pageFooter}</p>`]
+  const texts = [
+    heading,
+    pageHeader && `<p>${pageHeader}</p>`,
+    tableStyle,
+    `<table>${reportBody}</table>`,
+    pageFooter && `<p>${pageFooter}</p>`,
+  ]
   const serials = config.exportOptions?.exportIndexes === true ? 1 : 0
   return pdfOf(texts.filter(Boolean).join(''), { ...asked, ...pageFor(cols.filter(({ show }) => show === true).length + serials) })
 }

@@ -1,20 +1,32 @@
-/** A folder's table as a file. It has the lines of the screen: those of the page, of a monthly return all. */
+/**
+ * A folder's table as a file. It has the lines of the screen: those of the page, of a monthly return all. Where the view has a layout
+ * of its own, a PDF is that layout, and the other files have the lines of the view's function.
+ */
 import {
   createTabularReportHelper,
+  hasOwnLines,
+  type LaidOutTable,
+  layoutMarkup,
+  layoutOf,
+  ownLines,
+  type RegisterCell,
   type ReportFilterValues,
   type TableLine,
   type TableReply,
   type TabularColumn,
+  type TabularReportHelper,
   tableLines,
   withAdditionalCols,
 } from 'core/utils/vyx-tabular-report-helper'
-import { escapeHtml } from 'core/utils/vyx-template'
+import { escapeHtml, TemplateError } from 'core/utils/vyx-template'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import { type Cell, pdfOf, type Sheet, workbookOf } from 'server/documents'
 import type { StoredFile } from 'server/files'
 import type { Filters } from 'server/records/filters'
 import type { Folder } from 'server/records/folder'
+import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { csvFile, type FileType, fileName, fileTypeIn, lineEnds, nameAndType, refuseTooLong, widthsOf } from './files'
 import { readTable } from './table'
@@ -33,21 +45,20 @@ export async function exportTable(
   const values = asked.filters as ReportFilterValues
   const isReturn = /monthly|statutory/i.test(String(values.reportId ?? ''))
   const page = isReturn ? { offset: 0, limit: everything } : asked.page
-  const table = (await readTable(system, session, folder, asked.filters, page, queryName)) as TableReply
   const helper = createTabularReportHelper(session.timezone)
+  const isLaidOut = layoutOf(values) !== '' && (exportType === 'pdf' || hasOwnLines(values))
+  const filters = isLaidOut ? asked.filters : withoutLayout(asked.filters)
+  const table = (await readTable(system, session, folder, filters, page, queryName)) as TableReply
   const reply = withAdditionalCols(table, helper.getAdditionalCols(values, { ...session.env }))
-  const lines = tableLines(helper, reply, values)
-  refuseTooLong(exportType, lines.length)
+  const choices = choicesOf(asked.filters, exportType)
+  const env = { ...session.env, businessRow: await profileOf(system, session) }
+  const { rows, records, markup } = isLaidOut
+    ? laidOutContent(helper, { reply, filterValues: values, env }, choices)
+    : plainContent(helper, reply, values, choices)
+  refuseTooLong(exportType, records)
 
   const title = String(values.title || folder.label)
-  const choices = choicesOf(asked.filters, exportType)
-  const titles = ['S.No.', ...reply.meta.cols.map(({ label }) => label)]
-  const rows = [
-    ...(choices.hideColumnNames ? [] : [titles.map((value) => ({ value, bold: true }))]),
-    ...lines.map((line) => cellsOf(line, reply.meta.cols)),
-  ]
-  const sheetRows = choices.hideIndex ? rows.map((row) => row.slice(1)) : rows
-  const sheet: Sheet = { name: title, columns: widthsOf(sheetRows), rows: sheetRows }
+  const sheet: Sheet = { name: title, columns: widthsOf(rows), rows }
   const csv = {
     quote: choices.delimeter ?? '"',
     separator: choices.separator || ';',
@@ -58,12 +69,67 @@ export async function exportTable(
   const writers: Record<FileType, () => Promise<Uint8Array>> = {
     xls: () => workbookOf([sheet], { timezone: session.timezone }),
     csv: async () => csvFile([sheet], { ...csv, timezone: session.timezone }),
-    pdf: () =>
-      pdfOf(markupOf(titles, lines), { businessId, records: lines.length, landscape: titles.length > 9, fitsWidth: true, footer: true }),
+    pdf: () => pdfOf(markup(), { businessId, records, landscape: reply.meta.cols.length > 8, fitsWidth: true, footer: true }),
   }
   const number = Math.floor(page.offset / page.limit) + 1
   const name = fileName(title, session) + (isReturn ? '' : `_page_${number}`)
   return system.files.keep(await writers[exportType](), { businessId, ...nameAndType(name, exportType) })
+}
+
+interface Content {
+  rows: Cell[][]
+  records: number
+  /** What a PDF is made of. */
+  markup(): string
+}
+
+function plainContent(helper: TabularReportHelper, reply: TableReply, values: ReportFilterValues, choices: Choices): Content {
+  const lines = tableLines(helper, reply, values)
+  const titles = ['S.No.', ...reply.meta.cols.map(({ label }) => label)]
+  const rows = [
+    ...(choices.hideColumnNames ? [] : [titles.map((value) => ({ value, bold: true }))]),
+    ...lines.map((line) => cellsOf(line, reply.meta.cols)),
+  ]
+  return {
+    rows: choices.hideIndex ? rows.map((row) => row.slice(1)) : rows,
+    records: lines.length,
+    markup: () => markupOf(titles, lines),
+  }
+}
+
+function laidOutContent(helper: TabularReportHelper, table: LaidOutTable, { hideIndex }: Choices): Content {
+  const lines = hasOwnLines(table.filterValues) ? ownLines(helper, table, { hideIndex }) : []
+  return {
+    rows: lines.map((line) => line.map(registerCell)),
+    records: table.reply.data.reduce((sum, { rows }) => sum + (rows?.length ?? 1), 0),
+    markup: () => layoutPage(helper, table),
+  }
+}
+
+/** The template was written by the firm. */
+function layoutPage(helper: TabularReportHelper, table: LaidOutTable): string {
+  try {
+    return layoutMarkup(helper, table)
+  } catch (failure) {
+    throw failure instanceof TemplateError ? new Refusal(422, `Invalid configuration\n${failure.message}`) : failure
+  }
+}
+
+/** Then each line of a list is a row. */
+function withoutLayout(filters: Filters): Filters {
+  const { displayProperties } = filters
+  return isPlainObject(displayProperties) ? { ...filters, displayProperties: { ...displayProperties, bodyTemplate: null } } : filters
+}
+
+const profileOf = (system: System, session: Session) =>
+  system.inFirm(businessOf(session), async ({ businessRow }) => ({ ...valuesOf(businessRow), name: businessRow.name }), {
+    createdBy: session.userId,
+  })
+
+/** Amounts have their paise, and counts do not. */
+function registerCell({ value, isBold }: RegisterCell): Cell {
+  const format = typeof value === 'number' && !Number.isInteger(value) ? '0.00' : undefined
+  return { value: plainCell(value), bold: isBold === true, ...(format && { format }) }
 }
 
 interface Choices {

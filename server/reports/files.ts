@@ -17,10 +17,15 @@ export function fileTypeIn(asked: unknown): FileType {
   return asked as FileType
 }
 
-export const nameAndType = (name: string, fileType: FileType) => ({
-  name: `${name}.${fileTypes[fileType].ending}`,
-  type: fileTypes[fileType].type,
-})
+export function nameAndType(name: string, fileType: FileType, csv?: Pick<CsvChoices, 'separator'>) {
+  const { ending, type } = fileType === 'csv' && csv && isForPortal(csv) ? portalFile : fileTypes[fileType]
+  return { name: `${name}.${ending}`, type }
+}
+
+const portalFile = { ending: 'txt', type: 'text/plain' }
+
+/** Spreadsheet programs know separators of one sign only. The portal of the provident fund wants "#~#", and a text file. */
+export const isForPortal = ({ separator }: Pick<CsvChoices, 'separator'>) => separator.length > 1
 
 const mostPrinted = 5000
 

@@ -12,6 +12,7 @@ import { grouped } from 'core/utils/vyx-utility/grouped'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { Session } from 'server/accounts/sessions'
+import { startOfDay } from 'server/records/dates'
 import { type Folder, openFolder } from 'server/records/folder'
 import { mayOnAll } from 'server/records/rights'
 import { allowFor, inTurns, isUsedUp } from 'server/records/rule-budget'
@@ -19,6 +20,7 @@ import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { rule } from 'server/txns/firm'
 import { chosenText } from './chosen-text'
+import { periodIn } from './definition'
 import { placeOfSupply } from './places-of-supply'
 
 type Invoice = RecordOf<'invoices'>
@@ -38,6 +40,9 @@ type Gstr1Report = Record<string, { header: SectionConfig['header']; rows: (stri
 interface Period {
   month: string
   year: string
+  /** Its first day and that of the next month, "2026-12-01". */
+  from: string
+  to: string
 }
 
 /** An invoice as the return tells of it. */
@@ -59,12 +64,12 @@ interface Returned {
 export async function readGstr1(system: System, session: Session, asked: Record<string, unknown>): Promise<Gstr1Report> {
   const folder = await openFolder(system, session, 'invoices')
   if (!mayOnAll(system.doctypes, folder.args, folder.id, 'list')) throw new Refusal(403, `You may not see ${folder.label}.`)
-  const period = periodIn(asked)
+  const period = monthIn(asked)
   const sections = sectionsOf(folder)
   const { invoices, homeState } = await system.inFirm(
     folder.ownerBusinessId,
     async (firm) => ({
-      invoices: await firm.find('invoices', rule`month == ${period.month} and year == ${period.year}`),
+      invoices: await firm.find('invoices', rule`txnDate >= date(${period.from}) and txnDate < date(${period.to})`),
       homeState: chosenText(valuesOf(firm.businessRow).state),
     }),
     { createdBy: session.userId },
@@ -77,7 +82,7 @@ export async function readGstr1(system: System, session: Session, asked: Record<
     ),
     numbers: {
       issued: invoices.map((invoice) => String(valuesOf(invoice).invoiceNo ?? '')),
-      deleted: await deletedNumbers(system, folder, period),
+      deleted: await deletedNumbers(system, folder, period, session.timezone),
     },
   }
   return Object.fromEntries(
@@ -89,10 +94,11 @@ export async function readGstr1(system: System, session: Session, asked: Record<
   )
 }
 
-function periodIn({ month, year }: Record<string, unknown>): Period {
-  const period = { month: chosenText(month).padStart(2, '0'), year: chosenText(year) }
-  if (!/^(0[1-9]|1[0-2])$/.test(period.month) || !/^\d{4}$/.test(period.year)) throw new Refusal(422, 'Please choose a month and a year.')
-  return period
+/** An invoice belongs to the month of its own date, whatever month its work was done in. */
+function monthIn(asked: Record<string, unknown>): Period {
+  const { month = '', year } = periodIn({ month: asked.month ?? '', year: asked.year })
+  const next = month === '12' ? `${Number(year) + 1}-01` : `${year}-${String(Number(month) + 1).padStart(2, '0')}`
+  return { month, year, from: `${year}-${month}-01`, to: `${next}-01` }
 }
 
 /** Of the business, and where it has none, as delivered. */
@@ -123,16 +129,16 @@ async function registeredOf({ doctypes }: System, { args, id }: Folder, invoices
 }
 
 /** Numbers that no invoice has any more. */
-async function deletedNumbers({ db }: System, { ownerBusinessId, id }: Folder, { month, year }: Period): Promise<string[]> {
+async function deletedNumbers({ db }: System, { ownerBusinessId, id }: Folder, { from, to }: Period, timezone: string): Promise<string[]> {
   const rows = await db.rows<{ number: string }>(
     `select distinct attributes #>> '{customFields,invoiceNo}' as number from applications.docs gone
      where owner_business_id = $1 and type = $2 and deleted_at is not null
-       and attributes #>> '{customFields,month}' = $3 and attributes #>> '{customFields,year}' = $4
+       and txn_date >= $3 and txn_date < $4
        and attributes #>> '{customFields,invoiceNo}' is not null and not exists (
          select from applications.docs kept where owner_business_id = $1 and type = $2 and deleted_at is null
            and kept.attributes #>> '{customFields,invoiceNo}' = gone.attributes #>> '{customFields,invoiceNo}'
        )`,
-    [ownerBusinessId, id, month, year],
+    [ownerBusinessId, id, startOfDay(from, timezone), startOfDay(to, timezone)],
   )
   return rows.map(({ number }) => number)
 }

@@ -1,3 +1,4 @@
+import type { ReportPeriod } from 'core/utils/vyx-reports-core'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import type { Session } from 'server/accounts/sessions'
 import { businessOf } from 'server/accounts/sessions'
@@ -14,19 +15,22 @@ export async function openParts(system: System, session: Session, { parts }: Rep
 }
 
 /** Sheets are made by the payroll. Until then a register of the month would be empty. */
-export async function refreshSources(system: System, session: Session, { parts }: ReportDefinition): Promise<void> {
+export async function refreshSources(system: System, session: Session, { parts, config }: ReportDefinition): Promise<void> {
   if (!parts.some(({ dataSource }) => dataSource === 'attendancesheets')) return
   const businessId = businessOf(session)
-  const now = vyxUtility.translateDateToBusinessTimezone(new Date(), session.timezone)
-  for (const back of [1, 0]) {
-    const first = new Date(now.getFullYear(), now.getMonth() - back, 1)
+  for (const month of monthsToRefresh(session.timezone, config.period)) {
     await system.db.transaction(async (db) => {
       // Two who ask at the same moment would both make the missing sheets.
       await db.rows('select pg_advisory_xact_lock(hashtext($1))', [`attendancesheets ${businessId}`])
-      await system.inFirm(businessId, (firm) => keepAttendanceSheets(firm, { month: first.getMonth() + 1, year: first.getFullYear() }), {
-        createdBy: session.userId,
-        db,
-      })
+      await system.inFirm(businessId, (firm) => keepAttendanceSheets(firm, month), { createdBy: session.userId, db })
     })
   }
+}
+
+/** The chosen month, and else the last one and the present. Nobody has attended in those to come. */
+function monthsToRefresh(timezone: string, period?: ReportPeriod): { month: number; year: number }[] {
+  const now = vyxUtility.translateDateToBusinessTimezone(new Date(), timezone)
+  const present = now.getFullYear() * 12 + now.getMonth()
+  const months = period?.month ? [Number(period.year) * 12 + Number(period.month) - 1] : [present - 1, present]
+  return months.filter((month) => month <= present).map((month) => ({ month: (month % 12) + 1, year: Math.floor(month / 12) }))
 }

@@ -52,6 +52,8 @@ interface Cell {
   column: ReportColumn
   /** Missing where a column has nothing to compute. */
   value?: CompiledText
+  /** The same as rows show it and totals add it up. */
+  counted?: CompiledText
   /** The columns of a group share its total. */
   groupBy?: CompiledText[]
 }
@@ -68,6 +70,8 @@ interface ListedBy {
   filters: Filters
   /** Texts that are read elsewhere, and must be allowed all the same. */
   reads: string[]
+  /** The list whose lines are the rows, if they are. */
+  list?: string
 }
 
 /** The same over a folder that is open already, which may be shared by another business. */
@@ -86,8 +90,8 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
   ]
 
   const aliases = reportAliases(doctypes, folder.args, folder.id)
-  const { cells, distinctOn, compiled } = compilePart()
-  const query: RowQuery = { system, folder, aliases, where: conditions.join(' and '), list: listOf(compiled) }
+  const { cells, distinctOn, list } = compilePart()
+  const query: RowQuery = { system, folder, aliases, where: conditions.join(' and '), list }
   const byHeader = new Map(cells.map((cell) => [cell.column.header, cell]))
   const idType = folder.table.named ? 'text' : 'bigint'
   /** Of the whole report, so they are the same for each block of rows. */
@@ -114,10 +118,10 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
       if (!keys.length) return []
       groups ??= await groupTotals(db)
       const known = groups
-      const shown = cells.flatMap(({ value, groupBy }) => groupBy ?? (value ? [value] : []))
-      const columns = cells.map(({ value, groupBy }, at) => {
+      const shown = cells.flatMap(({ counted, groupBy }) => groupBy ?? (counted ? [counted] : []))
+      const columns = cells.map(({ counted, groupBy }, at) => {
         if (groupBy) return `, ${groupKey(groupBy)} as c${at}`
-        return value ? `, ${asJson(value)} as c${at}` : ''
+        return counted ? `, ${asJson(counted)} as c${at}` : ''
       })
       const ids = [...new Set(keys.map(({ id }) => id))]
       const [sql, given] = select(
@@ -133,11 +137,11 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
       })
     },
     async summary(db) {
-      const totals = cells.filter(({ column, value, groupBy }) => column.agg && value && !groupBy)
-      const sums = totals.map(({ column, value }, at) => `, to_jsonb(${aggregate(column.op!, value!)}) as t${at}`).join('')
+      const totals = cells.filter(({ column, counted, groupBy }) => column.agg && counted && !groupBy)
+      const sums = totals.map(({ column, counted }, at) => `, to_jsonb(${aggregate(column.op!, counted!)}) as t${at}`).join('')
       const [sql, given] = select(
         `select count(*) as "rowCount"${sums}`,
-        totals.map(({ value }) => value!),
+        totals.map(({ counted }) => counted!),
       )
       const [found] = await db.rows<Record<string, unknown>>(sql, given)
       const summary: Record<string, unknown> = { rowCount: found.rowCount }
@@ -147,8 +151,8 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
           await db.rows<{ count: number }>(`select count(*) as count from (${onlyDistinct(rows)}) as found`, more)
         )[0].count
       }
-      totals.forEach(({ column, value }, at) => {
-        summary[totalKey(column)] = sentValue(value!, found[`t${at}`])
+      totals.forEach(({ column, counted }, at) => {
+        summary[totalKey(column)] = sentValue(counted!, found[`t${at}`])
       })
       return summary
     },
@@ -197,11 +201,13 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
     // A picker may name two folders. Only one of them is joined.
     for (const [id, field] of compiled.flatMap(({ reads }) => reads.flatMap((read) => fieldsBehind(aliases, read))))
       rights.checkPicked(id, field)
-    const cells = places.map(({ column, value, groups }): Cell => {
-      const stored = column.isAttribute ? storedValue(column.path!) : undefined
-      return { column, value: value === undefined ? stored : compiled[value], groupBy: groups?.map((at) => compiled[at]) }
+    const list = listOf([...compiled.flatMap(({ lists }) => lists), ...(listedBy?.list ? [listedBy.list] : [])])
+    const cells = places.map(({ column, value: at, groups }): Cell => {
+      const value = at !== undefined ? compiled[at] : column.isAttribute ? storedValue(column.path!) : undefined
+      const isRepeated = list && column.agg && value?.lists.length === 0
+      return { column, value, counted: isRepeated ? onFirstLine(value) : value, groupBy: groups?.map((each) => compiled[each]) }
     })
-    return { cells, distinctOn: distinct.map((at) => compiled[at]), compiled }
+    return { cells, distinctOn: distinct.map((at) => compiled[at]), list }
   }
 
   /** A select over the report's rows, with what the named texts need, and its values. */
@@ -231,14 +237,14 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
   async function groupTotals(db: Db): Promise<GroupTotals> {
     const totals: GroupTotals = new Map()
     for (const cell of cells) {
-      const { column, value, groupBy } = cell
-      if (!groupBy || !value) continue
-      const [sql, given] = select(`select ${groupKey(groupBy)} as name, to_jsonb(${aggregate(column.op!, value)}) as total`, [
-        value,
+      const { column, counted, groupBy } = cell
+      if (!groupBy || !counted) continue
+      const [sql, given] = select(`select ${groupKey(groupBy)} as name, to_jsonb(${aggregate(column.op!, counted)}) as total`, [
+        counted,
         ...groupBy,
       ])
       const found = await db.rows<{ name: string; total: unknown }>(`${sql} group by 1`, given)
-      totals.set(cell, new Map(found.map(({ name, total }) => [name, sentValue(value, total)])))
+      totals.set(cell, new Map(found.map(({ name, total }) => [name, sentValue(counted, total)])))
     }
     return totals
   }
@@ -248,15 +254,18 @@ const nameOf = ({ id, at }: RowKey) => `${id}/${at}`
 
 function cellOf(cell: Cell, found: unknown, groups: GroupTotals): unknown {
   if (cell.groupBy) return groups.get(cell)?.get(String(found)) ?? null
-  return cell.value ? sentValue(cell.value, found) : null
+  return cell.counted ? sentValue(cell.counted, found) : null
 }
 
 /** The lines of two lists have nothing to do with each other. */
-function listOf(compiled: CompiledText[]): string | undefined {
-  const lists = new Set(compiled.flatMap(({ lists }) => lists))
+function listOf(read: string[]): string | undefined {
+  const lists = new Set(read)
   if (lists.size > 1) throw new Refusal(422, 'A report can show the lines of one list.')
   return [...lists][0]
 }
+
+/** A record counts once, however many lines it has. */
+const onFirstLine = (value: CompiledText): CompiledText => ({ ...value, sql: `(case when "at" = 1 then ${value.sql} end)` })
 
 const aggregates: Record<AggregateOperation, (value: string) => string> = {
   sum: (value) => `sum(${value})`,

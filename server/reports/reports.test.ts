@@ -46,6 +46,7 @@ describe.each(testEngines)('reports on %s', (engine) => {
       employerPf: 482,
       ncpDays: 1,
       advance: 500,
+      netSalary: 16348.8,
     }
     await keep('payslips', [
       {
@@ -107,8 +108,15 @@ describe.each(testEngines)('reports on %s', (engine) => {
 
   it('shows the month of the provident fund', async () => {
     expect(await view(await seeded('PFStatutoryReportECR'))).toMatchObject([
-      { UAN: '101234567890', 'MEMBER NAME': 'Ravi Kumar', 'GROSS WAGES': 18424.8, 'EPS WAGES': 13129.62, rowCount: 2 },
-      { UAN: null, 'MEMBER NAME': 'Asha\nRani', 'EPF WAGES': 100, rowCount: 2 },
+      {
+        UAN: '101234567890',
+        'MEMBER NAME': 'Ravi Kumar',
+        'GROSS WAGES': 18424.8,
+        'EPF WAGES': 13129.62,
+        'EPS WAGES': 13129.62,
+        rowCount: 2,
+      },
+      { UAN: null, 'MEMBER NAME': 'Asha\nRani', 'EPF_CONTRI REMITTED': null, rowCount: 2 },
     ])
   })
 
@@ -121,6 +129,86 @@ describe.each(testEngines)('reports on %s', (engine) => {
     expect(await view(twoLists)).toBe('422 A report can show the lines of one list.')
   })
 
+  it('counts a record once, however many lines it has', async () => {
+    const net = col('Net', 'netSalary', { ...summed, format: '%.2f' })
+    const cols = [
+      col('Site', 'contractSalaryItems.locationCode'),
+      net,
+      col('Name', 'employeeId.employeeName'),
+      { ...net, header: 'Most', op: 'max' as const },
+    ]
+    const withNet = report('payslips', cols, { exportOptions: { exportColumnHeaders: true }, orderBy: [{ header: 'Net', order: 'DESC' }] })
+    expect(await view(withNet)).toEqual([
+      { Site: 'Dock 4', Net: 16348.8, Name: 'Ravi Kumar', Most: 16348.8, 'sum[Net]': 16348.8, 'max[Most]': 16348.8, rowCount: 2 },
+      { Site: 'Gate', Net: null, Name: 'Ravi Kumar', Most: null, rowCount: 2 },
+    ])
+    const { text }: any = await exported(withNet, { exportType: 'csv', csvPlatform: 'csvLinux' })
+    expect(
+      text
+        .split('\n')
+        .slice(1, 4)
+        .map((line: string) => line.split(';')[1]),
+    ).toEqual(['"16348.80"', '""', '"16348.80"'])
+  })
+
+  describe('as a table of the folder', () => {
+    const items = (...columns: string[]) => ({ contractSalaryItems: Object.fromEntries(columns.map((id) => [id, { visible: true }])) })
+    const register = {
+      doctypeId: 'payslips',
+      template: 'grid',
+      attributes: { customFields: { payslipType: ['regular'] } },
+      orderBy: 'netSalary',
+      projections: { ...items('locationCode', 'basicSalary'), netSalary: { visible: true, includeInTotal: true } },
+    }
+    const file = async (filters: object, exportType = 'xls') => {
+      const { body } = await boss.post('/tracking/getExportUrl', {
+        filters: { ...register, ...filters },
+        controlParams: { limit: 50 },
+        exportType,
+      })
+      if (!body.url) return body.message
+      return (await test.server.inject({ url: new URL(body.url).pathname })).rawPayload
+    }
+    const sheet = async (filters: object) => ((await readXlsxFile(await file(filters))) as any)[0].data
+
+    it('has the value of a record on its first line, so that rows and total agree', async () => {
+      expect(await sheet({})).toEqual([
+        ['S.No.', 'Net Salary', 'Location Code', 'Basic Salary'],
+        [1, 16348.8, 'Dock 4', 7000],
+        [2, null, 'Gate', 4870],
+        ['Total:', 16348.8, null, null],
+      ])
+    })
+
+    it('begins with a picker of a list', async () => {
+      const { body } = await boss.post('/txn/list', {
+        filters: { ...register, projections: items('designation') },
+        controlParams: { limit: 9 },
+      })
+      expect(body.result?.[0].data).toHaveLength(2)
+    })
+
+    it('has all lines of pay when it lays itself out', async () => {
+      const layout = (bodyTemplate: string) => ({ displayProperties: { bodyTemplate }, projections: items('locationCode', 'basicSalary') })
+      const lines = '<% _.forEach(rows, function (row) { %>${getcustomFn(row, cols, filters, null, true).length} lines<% }) %>'
+      const own = { ...layout(lines), recordset: 'contractSalaryItems', postFunction: 'getTabularRecordsetRecord' }
+      const summedItems = { locationCode: { visible: true }, basicSalary: { visible: true, includeInTotal: true } }
+      expect(await sheet({ ...own, projections: { contractSalaryItems: summedItems } })).toEqual(await sheet(own))
+      expect(await sheet(own)).toEqual([
+        ['S.No.', 'Location Code', 'Basic Salary'],
+        [1, 'Dock 4', 7000],
+        [2, 'Gate', 4870],
+        ['SUB TOTAL (EMP WISE)', null, 11870],
+      ])
+      expect((await pdfTexts(await file(own, 'pdf'))).join()).toContain('3 lines')
+      expect((await sheet(layout('x'))).slice(1)).toEqual([
+        [1, 'Dock 4', 7000],
+        [2, 'Gate', 4870],
+      ])
+      expect(await file(layout('<% if ( %>'), 'pdf')).toMatch(/^Invalid configuration/)
+    })
+  })
+
   it('writes the file of the provident fund line by line', async () => {
     const file = await exported(await seeded('PFStatutoryReportECR'), {
       exportType: 'csv',
@@ -129,8 +217,8 @@ describe.each(testEngines)('reports on %s', (engine) => {
       csvPlatform: 'csvWindows',
     })
     expect(file).toMatchObject({
-      name: expect.stringMatching(/^PF_Statutory_Report_ECR_\d{4}-\d\d-\d\d\.csv$/),
-      text: '101234567890#~#Ravi Kumar#~#18425#~#11870#~#13130#~#13130#~#1576#~#1094#~#482#~#1#~#500\r\n#~#Asha Rani#~##~#100#~##~##~##~##~##~##~#',
+      name: expect.stringMatching(/^PF_Statutory_Report_ECR_\d{4}-\d\d-\d\d\.txt$/),
+      text: '101234567890#~#Ravi Kumar#~#18425#~#13130#~#13130#~#13130#~#1576#~#1094#~#482#~#1#~#0\r\n#~#Asha Rani#~##~##~##~##~##~##~##~##~#0',
     })
   })
 

@@ -76,6 +76,18 @@ describe('The GSTR-1 return', () => {
     expect((await read({ month: '07' })).docs.rows).toEqual([])
   })
 
+  it('has the invoices that are dated in the month, whatever month they are for', async () => {
+    const work = { month: '12', year: '2025', invoiceItems: [] }
+    const [, late] = [
+      await make('invoices', { ...work, txnDate: '2025-12-31T23:50:00+05:30' }),
+      await make('invoices', { ...work, txnDate: '2026-01-01T00:10:00+05:30' }),
+    ]
+    const counts = async (month: string, year: string) => (await read({ month, year })).docs.rows.map((row: unknown[]) => row.slice(3))
+    expect([await counts('12', '2025'), await counts('01', '2026')]).toEqual([[[1, 0]], [[1, 0]]])
+    await boss.apply('invoices', 'delete', late)
+    expect([await counts('12', '2025'), await counts('01', '2026')]).toEqual([[[1, 0]], [[1, 1]]])
+  })
+
   it('has the columns of the business, and refuses what it cannot work with', async () => {
     const { resources }: any = await test.system.settings.treeOf(test.system.db, boss.businessId)
     const { gstr1 } = resources.report[boss.businessId]

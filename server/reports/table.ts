@@ -44,10 +44,13 @@ export async function readTable(
   queryName: string,
 ): Promise<TablePage> {
   const plan = planOf(folder, filters)
-  const { columns, group, hidesRows } = plan
-  const reader = openPartOf(system, session, folder, partOf(folder, plan, filters), { filters, reads: columns.map(({ expr }) => expr) })
+  const { columns, group, hidesRows, list } = plan
+  const reads = columns.map(({ expr }) => expr)
+  const reader = openPartOf(system, session, folder, partOf(folder, plan, filters), { filters, reads, list })
   const found = await computing(reader, queryName, system.db, session.timezone, async (db) => {
-    const keys = hidesRows && !group ? [] : await reader.keys(db, page)
+    const lines = hidesRows && !group ? [] : await reader.keys(db, page)
+    // A sum over lines lists each of them, and a layout reads them from the whole record.
+    const keys = plan.hasLayout ? lines.filter(({ at }) => at <= 1) : lines
     return { keys, rows: await reader.rows(db, keys), summary: await reader.summary(db) }
   })
   const records = hidesRows ? [] : await readRecords(system, session, folder, found.keys, { ...plan, queryName })
@@ -73,8 +76,10 @@ interface TablePlan {
   hidesRows: boolean
   /** A layout of its own reads whole records. */
   hasLayout: boolean
-  /** The list whose lines are the rows, with one of its columns. */
-  line?: { list: string; expr: string }
+  /** The list whose lines are the rows. */
+  list?: string
+  /** What is added up of the records: it stands on their first line only. */
+  ofRecords: TableColumn[]
 }
 
 function planOf(folder: Folder, filters: Filters): TablePlan {
@@ -82,20 +87,22 @@ function planOf(folder: Folder, filters: Filters): TablePlan {
   const group = groupOf(folder, filters.groupBy)
   const { bodyTemplate, hideRows } = isPlainObject(filters.displayProperties) ? filters.displayProperties : {}
   const totals = columns.filter(({ includeInTotal }) => includeInTotal)
+  const subTotals = columns.filter(({ includeInSubTotal }) => includeInSubTotal)
   const ofList = bodyTemplate ? undefined : columns.find(({ expr }) => isOfList(folder, expr))
   return {
     columns,
     totals,
-    subTotals: columns.filter(({ includeInSubTotal }) => includeInSubTotal),
+    subTotals,
     group,
     hidesRows: hideRows === true && (group !== undefined || totals.length > 0),
     hasLayout: Boolean(bodyTemplate),
-    line: ofList && { list: ofList.expr.split('.')[0], expr: ofList.expr },
+    list: ofList?.expr.split('.')[0],
+    ofRecords: [...new Set([...totals, ...subTotals])].filter(({ expr }) => !isOfList(folder, expr)),
   }
 }
 
 /** The same as a report: its columns are the group, the sums and what decides the order. */
-function partOf(folder: Folder, { totals, subTotals, group, hidesRows, line }: TablePlan, filters: Filters): ReportPart {
+function partOf(folder: Folder, { totals, subTotals, group, hidesRows }: TablePlan, filters: Filters): ReportPart {
   const summed = (header: string, { expr }: TableColumn): ReportColumn => ({ header, expr, agg: true, op: 'sum' })
   const groupBy = group ? [group.expr] : []
   const order = orderOf(folder, filters.orderBy)
@@ -107,7 +114,6 @@ function partOf(folder: Folder, { totals, subTotals, group, hidesRows, line }: T
       ...totals.map((column, at) => summed(`total ${at}`, column)),
       ...(group ? subTotals.map((column, at) => ({ ...summed(`sub ${at}`, column), groupBy })) : []),
       ...(order ? [{ header: 'order', expr: order }] : []),
-      ...(line ? [{ header: 'line', expr: line.expr }] : []),
     ],
     distinctOn: hidesRows ? groupBy : [],
     orderBy: [
@@ -157,7 +163,7 @@ async function readRecords(
   session: Session,
   folder: Folder,
   keys: RowKey[],
-  { line, hasLayout, queryName }: Pick<TablePlan, 'line' | 'hasLayout'> & { queryName: string },
+  { list, ofRecords, hasLayout, queryName }: Pick<TablePlan, 'list' | 'ofRecords' | 'hasLayout'> & { queryName: string },
 ): Promise<StoredRecord[]> {
   const ids = [...new Set(keys.map(({ id }) => id))]
   const byId = new Map<unknown, StoredRecord>()
@@ -170,14 +176,21 @@ async function readRecords(
     const record = byId.get(id) ?? { id }
     const { attributes } = record
     const values = valuesOf(record)
-    if (line) {
-      const lines = values[line.list] as unknown[] | undefined
-      return { ...record, attributes: { ...attributes, customFields: { ...values, [line.list]: [lines?.[at - 1]] } } }
+    if (list) {
+      const lines = values[list] as unknown[] | undefined
+      const row = { ...record, attributes: { ...attributes, customFields: { ...values, [list]: [lines?.[at - 1]] } } }
+      return at > 1 && ofRecords.length ? without(row, ofRecords) : row
     }
     return hasLayout
       ? { ...record, attributes: { ...attributes, customFields: values, preview: { attributes: { customFields: values } } } }
       : record
   })
+}
+
+function without(record: StoredRecord, columns: TableColumn[]): StoredRecord {
+  const copy = vyxUtility.clone(record)
+  for (const { path } of columns) vyxUtility.deleteObjectByPath(copy, path)
+  return copy
 }
 
 interface Group {

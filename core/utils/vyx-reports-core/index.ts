@@ -3,5 +3,6 @@ import { getReportArray, getReportHtml } from './list-report'
 
 export type { ListReportRenderParams, ReportCell, ReportHtml, ReportRow } from './list-report'
 export type * from './list-report-config'
+export { periodAsked, periodName, reportTitle, textAt } from './report-period'
 
 export const vyxReportsCore = { getReportHtml, getReportArray }

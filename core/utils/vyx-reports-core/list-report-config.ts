@@ -67,6 +67,12 @@ export interface SubReport {
   projections: ReportProjections
 }
 
+/** The month for which a report is asked, "01" to "12", and its year. A report over a year has no month. */
+export interface ReportPeriod {
+  month?: string
+  year: string
+}
+
 export interface ListReportConfig {
   /** "list" is a paged table, "predefined" is drawn by its own body template. "gps" and "gstr" reports have forms of their own. */
   reportType?: 'list' | 'predefined'
@@ -85,4 +91,6 @@ export interface ListReportConfig {
   exportType?: 'xls' | 'csv' | 'pdf'
   /** The day chosen on the viewer for the sources "gps_attendance" and "avReport". Never stored. */
   date?: string
+  /** Chosen on the viewer, in place of the month that the clock shows. Never stored. */
+  period?: ReportPeriod
 }

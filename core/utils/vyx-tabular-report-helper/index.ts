@@ -3,6 +3,7 @@ import { createCells, getTimePeriod } from './cells'
 import { createRegisters, filterRecordset, globalSalRegHeader } from './registers'
 import { getCustomExportData, getStockRegisterMetaData, getStockRegisterModeLabel } from './stock-register'
 
+export { hasOwnLines, type LaidOutTable, layoutMarkup, layoutOf, ownLines } from './own-layout'
 export type * from './records'
 export type { InvoiceSummary, ListedItem, RegisterCell, RegisterExportOptions } from './registers'
 export type { StockCell, StockColumn, StockExportQuery } from './stock-register'

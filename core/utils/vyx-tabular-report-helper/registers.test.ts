@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { createTabularReportHelper, type InvoiceSummary, type TabularColumn } from './index'
+import { createTabularReportHelper, type InvoiceSummary, ownLines, type TabularColumn } from './index'
 
 const timezone = '+05:30'
 const helper = createTabularReportHelper(timezone)
@@ -191,5 +191,37 @@ describe('the stock register', () => {
       ['007', undefined, undefined, undefined, undefined, 3],
     ])
     expect(helper.getCustomExportData([], query, env).length).toBe(2)
+  })
+})
+
+describe('the lines of a table with a layout of its own', () => {
+  const guard = { customerId: [{ id: 9, name: 'Port' }], designation: [{ name: 'Guard' }], rate: 500, duties: 2, amount: 1000 }
+  const cols = [
+    ...[itemColumn('Designation', 'designation'), itemColumn('Rate', 'rate'), itemColumn('Site', 'site'), itemColumn('Amount', 'amount')],
+    { label: 'Igst', type: 'number', path: ['igst'] },
+  ]
+  const linesBy = (postFunction: string) => {
+    const reply = {
+      data: [{ rowType: 'group', rows: [row([guard, guard], { igst: 360 })] }],
+      meta: { cols, groupBy: { path: [] }, total: [], subTotal: [] },
+    }
+    const filterValues = { ...filters, postFunction, displayProperties: { bodyTemplate: 'x' } }
+    return values(ownLines(helper, { reply, filterValues, env: { timezone } }))
+  }
+
+  it('are the summary of invoices with its taxes', () => {
+    const lines = linesBy('getSummaryInvoice')
+    expect(lines.slice(0, 3)).toEqual([
+      ['S.No.', 'Designation', 'Rate', 'Amount'],
+      [1, 'Guard', 500, 2000],
+      ['Sub Total', null, null, 2000],
+    ])
+    expect(lines).toContainEqual(['IGST', null, null, 360])
+  })
+
+  it('are the register of wages with its headings', () => {
+    const lines = linesBy('getGlobalSalReg')
+    expect(lines[0]).toEqual(['FORM 13 (CL)'])
+    expect(lines.filter(([first]) => typeof first === 'number')).toHaveLength(2)
   })
 })

@@ -63,6 +63,14 @@ const monthlyStatements = () => [
   }),
 ]
 
+/** The file has whole rupees, and 12 % of them must be the contribution: now and then the nearest rupee misses it by one. */
+const pensionWages = 'if(ceil(epsSalary) * 0.12 < pf + 0.5, epsSalary, floor(epsSalary))'
+const insuredWages = `if(ceil(epsSalary - 0.5) * 0.12 < pf - 0.5, ceil(epsSalary), ${pensionWages})`
+
+/** For whom the limit is lifted pays for all he earns, and where his contract restricts that only the contribution tells it. */
+const allWages = 'if(ceil(basicSalary + da) * 0.12 < pf + 0.5, ceil(basicSalary + da), pf / 0.12)'
+const fundWages = `if(pf > epsSalary * 0.12 + 0.5, ${allWages}, ${insuredWages})`
+
 const pfReturns = () => [
   listReport('PFStatutoryReportArrears', {
     title: 'PF Statutory Report ( Arrears )',
@@ -71,9 +79,9 @@ const pfReturns = () => [
     cols: [
       shown('UAN', 'employeeId.uanNo', 'string', ''),
       shown('MEMBER NAME', 'employeeId.employeeName', 'string'),
-      whole('ARREAR EPF WAGES', 'basicSalary'),
-      whole('ARREAR EPS WAGES', 'epsSalary'),
-      whole('ARREAR EDLI WAGES', 'epsSalary'),
+      whole('ARREAR EPF WAGES', fundWages),
+      whole('ARREAR EPS WAGES', pensionWages),
+      whole('ARREAR EDLI WAGES', pensionWages),
       whole('ARREAR EPF EE SHARE', 'pf'),
       whole('EPF_EPS DIFF REMITTED', 'employerPf'),
       whole('EPS_CONTRI REMITTED', 'employerEps'),
@@ -88,14 +96,15 @@ const pfReturns = () => [
       shown('UAN', 'employeeId.uanNo', 'string', ''),
       shown('MEMBER NAME', 'employeeId.employeeName', 'string'),
       whole('GROSS WAGES', 'totalEarnings'),
-      whole('EPF WAGES', 'basicSalary'),
-      whole('EPS WAGES', 'epsSalary'),
-      whole('EDLI WAGES', 'epsSalary'),
+      whole('EPF WAGES', fundWages),
+      whole('EPS WAGES', pensionWages),
+      whole('EDLI WAGES', pensionWages),
       whole('EPF_CONTRI REMITTED', 'pf'),
       whole('EPS_CONTRI REMITTED', 'employerEps'),
       whole('EPF_EPS DIFF REMITTED', 'employerPf'),
       whole('NCP DAYS', 'ncpDays'),
-      whole('REFUND OF ADVANCES', 'advance'),
+      // Money that members owe to the fund, of which nothing is known here.
+      whole('REFUND OF ADVANCES', '0'),
     ],
     // The file is uploaded as it is: one line a member, and nothing else.
     exportOptions: { ...portalFile, exportHeader: false, exportFooter: false, exportIndexes: false, exportColumnHeaders: false },
