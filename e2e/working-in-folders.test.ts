@@ -215,7 +215,7 @@ test('a marker on the map stays when other values are saved', async ({ page, sys
   await onTop(page).getByLabel('City').fill('Pune')
   await press(page, 'Done')
   await press(page, 'Save')
-  await expect(rows(page)).toContainText('1 Location')
+  await expect(rows(page)).toContainText('Pune')
   const [partner] = (await firm.ask('/txn/list', { filters: { doctypeId: 'partners' } })).result
   expect(valuesOf(partner).locationItems).toMatchObject([{ locationCode: 'Gate', city: 'Pune', location: marker }])
 })

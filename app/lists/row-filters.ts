@@ -1,13 +1,17 @@
 /** How rows that are made from fields read: as the form of the record does, without what says nothing. One for each open list. */
-import type { Folder } from 'app/data/folder-service'
+import { folderRef } from 'app/data/folder-ref'
+import { type Folder, folderService } from 'app/data/folder-service'
 import type { Row } from 'app/data/vyx-rowset'
 import { createFilters } from 'app/shell/filters'
-import type { FieldDef } from 'core/lib/vyx-doctypes'
+import type { FieldDef, TxnDef } from 'core/lib/vyx-doctypes'
 import type { Filter } from 'core/utils/vyx-template'
-import { displayText } from 'core/utils/vyx-template/display-text'
+import { toBusinessClock } from 'core/utils/vyx-template/business-date'
+import { displayText, shownFieldIds } from 'core/utils/vyx-template/display-text'
 import { getObjectValueByKey } from 'core/utils/vyx-utility/record-paths'
+import { firstPicked, idOf, linesOf } from 'core/utils/vyx-utility/record-values'
 import { fieldPath, typeOf } from 'core/utils/vyx-utility/records'
-import { shownFields } from './row-preview'
+import { writeDay, writePeriod } from 'core/utils/vyx-utility/written-days'
+import { distinctions, shownFields } from './row-preview'
 
 /** Fields whose texts are read by the system, not by people. */
 const programs: Record<string, string> = {
@@ -15,9 +19,6 @@ const programs: Record<string, string> = {
   esiPolicyMap: 'esicExpr',
   printTemplate: 'printPreviewTemplate',
 }
-
-/** What tells two records with the same name apart, as far as their folder has it. */
-const distinctions = ['mobile', 'designation', 'customerId', 'contractPeriod', 'employeeId', 'state']
 
 const json = /^\s*(\[\s*[[{"]|\{\s*")/
 
@@ -27,12 +28,15 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
   const { timezone } = services.vyxShell.getEnv()
   const fields = new Map(shownFields(folder).map((field) => [field.id, field]))
   const pickers = [...fields.values()].filter((field) => typeOf(field) === 'docpicker' && (field.displayOrder ?? -1) >= 0)
-  const texts = doctypes.compiledFolder(doctypeId, 'view').customField
+  const compiled = doctypes.compiledFolder(doctypeId, 'view').customField
+  const steps = Object.values(folder.settings?.txn ?? {})
+  const changedBySteps = new Set<string | undefined>(steps.flatMap(({ actions }) => assigned(actions)))
+  const ofPicked = new Map<string, Record<string, Filter>>()
   const evaluators = new WeakMap<Row, ReturnType<typeof doctypes.evaluate>>()
 
   return {
     ...createFilters(services),
-    vyxHeading: (row: Row) => row.name || headingOf(row)?.text,
+    vyxHeading: (row: Row) => row.name || headingOf(row),
     vyxApart: (row: Row) =>
       distinctions
         .map((id) => fields.get(id))
@@ -41,23 +45,33 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
         .join(', '),
     vyxField(value, id: string, row: Row) {
       const field = fields.get(id)
-      const isHeading = !row.name && headingOf(row)?.field === field
-      return field && !isHeading && isShown(field, row) ? textOf(field, value) : ''
+      return field && isShown(field, row) && tells(field, row) ? textOf(field, value) : ''
+    },
+    /** For lines of stored cards, which write their values themselves. */
+    vyxTells(row: Row, id: string) {
+      const field = fields.get(id)
+      return !field || tells(field, row)
     },
   }
 
+  /** What every record says, or this one's heading, is no news. A value that only steps change tells where the record stands. */
+  function tells(field: FieldDef, row: Row): boolean {
+    const value = getObjectValueByKey(row, fieldPath(field))
+    return (changedBySteps.has(field.id) || !isSame(value, field.defaults)) && textOf(field, value) !== (row.name || headingOf(row))
+  }
+
   /** A record without a name is about the first record that it picked. */
-  function headingOf(row: Row) {
+  function headingOf(row: Row): string | undefined {
     for (const field of pickers) {
       const text = isShown(field, row) && textOf(field, getObjectValueByKey(row, fieldPath(field)))
-      if (text) return { field, text }
+      if (text) return text
     }
     return undefined
   }
 
   /** What the form hides does not count. */
   function isShown(field: FieldDef, row: Row): boolean {
-    const visibleExpr = texts[fieldPath(field)]?.visibleExpr
+    const visibleExpr = compiled[fieldPath(field)]?.visibleExpr
     if (!visibleExpr) return field.visible !== false
     const evaluate = evaluators.get(row) ?? doctypes.evaluate({ row })
     evaluators.set(row, evaluate)
@@ -65,15 +79,52 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
   }
 
   function textOf(field: FieldDef, value: unknown): string {
-    const isNumber = typeOf(field) === 'number'
-    if (value === false || (isNumber && Number(value) === 0) || programs[doctypeId] === field.id) return ''
+    const type = typeOf(field)
+    if (value === false || (type === 'number' && Number(value) === 0) || programs[doctypeId] === field.id) return ''
     if (typeof value === 'string' && json.test(value)) return ''
-    return typeOf(field) === 'recordset' ? countOf(field, value) : displayText(field, value, timezone)
+    const text = (texts[type] ?? displayText)(field, value, timezone)
+    const isNumbered = type === 'docpicker' && shownFieldIds(field).join() === 'id'
+    return isNumbered ? [text, headingOfPicked(firstPicked(value as Row[]))].filter(Boolean).join(' ') : text
+  }
+
+  /** Nobody knows a record by its number, so its name, or that of its customer, stands beside it. */
+  function headingOfPicked(picked?: Row): unknown {
+    if (!picked?.type) return ''
+    const type = String(picked.type)
+    const filters = ofPicked.get(type) ?? createRowFilters(folderService(services, folderRef(type, folder.ref.businessId)))
+    ofPicked.set(type, filters)
+    return filters.vyxHeading!(picked)
   }
 }
 
-/** "3 Locations", "1 Location", on one line. */
-function countOf({ label = '' }: FieldDef, lines: unknown): string {
-  if (!Array.isArray(lines) || lines.length === 0) return ''
-  return `${lines.length}\u00a0${lines.length === 1 ? label.replace(/([^s])s$/, '$1') : label}`
+/** The fields to which the actions of a step give a value. */
+const assigned = (actions: TxnDef['actions']) =>
+  (typeof actions === 'string' ? actions : (actions?.data ?? '')).match(/\w+(?=\s*=(?!=))/g) ?? []
+
+/** Rows write days in words, and lists of lines in short. */
+const texts: Record<string, typeof displayText> = {
+  date: (_field, value, timezone) => writeDay(toBusinessClock(value, timezone)),
+  range(field, value, timezone) {
+    if (field.rangeType !== 'date' && field.rangeType !== 'datetime-local') return displayText(field, value, timezone)
+    const { min, max } = (value ?? {}) as Record<string, unknown>
+    const period = { min: toBusinessClock(min, timezone), max: toBusinessClock(max, timezone) }
+    // A period breaks between its ends only.
+    return writePeriod(period, field.rangeType === 'datetime-local')
+      .replace(/ (?!–)/g, '\u00a0')
+      .replace('–\u00a0', '– ')
+  },
+  recordset: (_field, value) => townsOf(value) || String(linesOf(value).length || ''),
+}
+
+/** "Pune, Thane +2": where somebody has his sites says more than how many they are. */
+function townsOf(value: unknown): string {
+  const towns = [...new Set(linesOf(value).flatMap(({ city }) => (typeof city === 'string' && city.trim()) || []))]
+  const others = towns.length - 2
+  return towns.slice(0, 2).join(', ') + (others > 0 ? ` +${others}` : '')
+}
+
+/** Choices are stored as their id or with their label. */
+function isSame(value: unknown, usual: unknown): boolean {
+  const keysOf = (each: unknown) => [each].flat().map((one) => String(idOf(one) ?? ''))
+  return (usual ?? '') !== '' && keysOf(value).sort().join() === keysOf(usual).sort().join()
 }

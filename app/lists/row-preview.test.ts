@@ -41,7 +41,7 @@ async function rowOf(row: object, doctypeId = 'visits') {
 
 test('a row made from fields shows what the form shows, and nothing that says nothing', async () => {
   expect(await rowOf({ id: 3, name: 'Gate', attributes: { customFields: values } })).toBe(
-    '05 Jan 2027 Anita [3] Gate Remark: false Paid: Yes Days: 2027-01-05 - 2027-01-07 Guard: 09-11-1987/Goa 1 Visitor Working Hrs: 8.00',
+    '05 Jan 2027 Anita [3] Gate Remark: false Paid: Yes Days: 05 Jan – 07 Jan 2027 Guard: 09-11-1987/Goa Visitors: 1 Working Hrs: 8.00',
   )
 })
 
@@ -51,7 +51,22 @@ test('a record without a name is headed by the first record that it picked', asy
   expect(await rowOf({ id: 3, attributes: { customFields } }, 'leaves')).toBe('05 Jan 2027 Anita [3] Mahesh Jadhav Leave Type: Sick Leave')
 })
 
-test("a folder's own card names a customer once, and leaves out what is empty", async () => {
-  const customFields = { customerId: [{ id: 4, name: 'Name: Mill' }], pfDeduct: true, esiDeduct: false }
-  expect(await rowOf({ id: 3, attributes: { customFields } }, 'contracts')).toBe('05-Jan-2027 [ 3 ] Customer: Name: Mill Deduct Pf: Yes')
+test("a folder's own card has a heading too, and leaves out what is empty, said already or the same everywhere", async () => {
+  const mill = [{ id: 4, name: 'Mill' }]
+  const contract = { customerId: mill, quotationId: 12, pfDeduct: true, esiDeduct: false }
+  expect(await rowOf({ id: 3, attributes: { customFields: contract } }, 'contracts')).toBe('05-Jan-2027 [ 3 ] - Mill Quotation Id: 12')
+  expect(await rowOf({ id: 3, name: 'Gate', attributes: { customFields: { customerId: mill } } }, 'contracts')).toBe(
+    '05-Jan-2027 [ 3 ] - Gate Customer: Mill',
+  )
+})
+
+test('a value that only steps change is told also where it is the usual one, and a number has a name beside it', async () => {
+  const contract = { id: 750, type: 'contracts', attributes: { customFields: { customerId: [{ id: 4, name: 'Mill' }] } } }
+  const leave = { leaveType: { id: 'SL', label: 'Sick Leave' }, leaveStatus: { id: 'created', label: 'Created' } }
+  expect(await rowOf({ id: 3, name: 'Fever', attributes: { customFields: leave } }, 'leaves')).toBe(
+    '05 Jan 2027 Anita [3] Fever Leave Type: Sick Leave Status: Created',
+  )
+  expect(await rowOf({ id: 3, name: 'May', attributes: { customFields: { contractId: [contract] } } }, 'attendancesheets')).toBe(
+    '05 Jan 2027 Anita [3] May Contract Id: 750 Mill',
+  )
 })

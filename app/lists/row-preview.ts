@@ -9,9 +9,12 @@ import { typeOf } from 'core/utils/vyx-utility/records'
 /** The folder's own row, that of its kind, or one made from its fields. */
 export function getPreviewTemplate(folder: Folder): string {
   const own = folder.settings?.rowTemplate
-  if (own && isReadable(own)) return withPlainNames(own)
+  if (own && isReadable(own)) return withPlainLines(own)
   return rowTemplates[folder.kind.rowTemplate ?? ''] ?? generateHTML(shownFields(folder))
 }
+
+/** What tells two records with the same name apart, as far as their folder has it. */
+export const distinctions = ['mobile', 'designation', 'customerId', 'contractPeriod', 'employeeId', 'state']
 
 /** A heading, and a line for each field of the folder itself. `createRowFilters` says how a value reads. */
 function generateHTML(fields: FieldDef[]): string {
@@ -21,7 +24,7 @@ function generateHTML(fields: FieldDef[]): string {
     '<small>{{ row.createdByUserName }}</small></div>',
     '<div class="preview-head"><b>[{{ row.id }}] {{ row | vyxHeading }}</b></div>',
     `<div class="preview-lines">${fields
-      .filter(({ displayOrder }) => Number(displayOrder ?? -1) >= 0)
+      .filter(({ id = '', displayOrder }) => Number(displayOrder ?? -1) >= 0 || distinctions.includes(id))
       .map(lineOf)
       .join('\n')}</div>`,
   ].join('\n')
@@ -31,18 +34,27 @@ function generateHTML(fields: FieldDef[]): string {
 function lineOf(field: FieldDef): string {
   const type = typeOf(field)
   const isText = type !== 'media' && field.previewTemplate === defaultsOfType(type)?.previewTemplate
-  return expandFieldTemplate(isText ? (type === 'recordset' ? countedLine : labelledLine) : field.previewTemplate, field)
+  return expandFieldTemplate(isText ? labelledLine : field.previewTemplate, field)
 }
 
-const valueOfField = '<div class="preview-template-value">{{ row.${path} | vyxField:"${id}":row }}</div>'
-const labelledLine = `<div class="preview-template-row"><div class="preview-template-label">\${label}:</div>${valueOfField}</div>`
-const countedLine = `<div class="preview-template-row">${valueOfField}</div>`
+const labelledLine =
+  '<div class="preview-template-row"><div class="preview-template-label">${label}:</div>' +
+  '<div class="preview-template-value">{{ row.${path} | vyxField:"${id}":row }}</div></div>'
 
-/** Stored cards write "Customer: Name: North Mill", and a dash before a name that may be missing. */
-const withPlainNames = (card: string) =>
+/**
+ * Stored cards write "Customer: Name: North Mill", days that break at their dashes, a dash before a name that may be missing,
+ * and also what every record says.
+ */
+const withPlainLines = (card: string) =>
   card
     .replace(/(<div class="preview-template-value">)\s*Name:\s*(?=\{\{)/g, '$1')
-    .replace(/\s-\s\{\{ row\.name \}\}/g, ' <span vyx-if="row.name">- {{ row.name }}</span>')
+    .replace(ownLine, `$1 vyx-if="row | vyxTells:'$3'"$2`)
+    .replace(/(?<=> ?|\}\} - )\{\{[^}]*\| date:[^}]*\}\}/g, '<span class="preview-day">$&</span>')
+    .replace(/\s-\s\{\{ row\.name \}\}/g, ' <span vyx-if="row | vyxHeading">- {{ row | vyxHeading }}</span>')
+
+/** A label, and beside it a field of the record. */
+const ownLine =
+  /(<div class="preview-template-row")(?![^>]*vyx-if)([^>]*>\s*<div class="preview-template-label">.*?<\/div>\s*<div class="preview-template-value">\s*\{\{ row\.attributes\.customFields\.(\w+))/g
 
 /** Markup that stored definitions name by address. */
 export const rowTemplates: Record<string, string> = {

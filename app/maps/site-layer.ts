@@ -1,4 +1,4 @@
-import type { GeoJSON, LatLngBounds } from 'leaflet'
+import type { Bounds, GeoJSON, LatLngBounds, Marker } from 'leaflet'
 import type { Site } from './client-locations'
 import { element, type MapKit } from './map-kit'
 
@@ -13,9 +13,12 @@ const nearZoom = 14
 
 /** Sites lie pale under everything else, with quiet labels. A double tap calls `pick`. */
 export function createSiteLayer({ L, map }: MapKit, pick: (site: Site) => void = () => {}): SiteLayer {
-  const drawn = new Map<string, { site: Site; area: GeoJSON }>()
-  const markZoom = () => map.getContainer().classList.toggle('far', map.getZoom() < nearZoom)
-  map.on('zoomend', markZoom)
+  const drawn = new Map<string, { site: Site; area: GeoJSON; label: Marker }>()
+  const markZoom = () => {
+    map.getContainer().classList.toggle('far', map.getZoom() < nearZoom)
+    placeNames()
+  }
+  map.on('zoomend resize', markZoom)
   markZoom()
 
   return {
@@ -24,13 +27,32 @@ export function createSiteLayer({ L, map }: MapKit, pick: (site: Site) => void =
         const known = drawn.get(site.uid)
         if (known?.site === site || !site.location) continue
         known?.area.remove()
-        drawn.set(site.uid, { site, area: draw(site) })
+        drawn.set(site.uid, { site, ...draw(site) })
       }
+      placeNames()
     },
     boundsOf: ({ uid }) => drawn.get(uid)?.area.getBounds(),
   }
 
-  function draw(site: Site): GeoJSON {
+  /** A name that would lie over another one waits until its site is pointed at or the map is nearer. */
+  function placeNames() {
+    const shown: Bounds[] = []
+    // All are measured before one of them changes.
+    const names = [...drawn.values()].flatMap(({ label }) => {
+      const sign = label.getElement()
+      if (!sign) return []
+      const { offsetWidth, offsetHeight } = sign.firstElementChild as HTMLElement
+      const { x, y } = map.latLngToLayerPoint(label.getLatLng())
+      return { sign, place: L.bounds([x - offsetWidth / 2, y], [x + offsetWidth / 2, y + offsetHeight]) }
+    })
+    for (const { sign, place } of names) {
+      const isFree = !shown.some((other) => other.intersects(place))
+      if (isFree) shown.push(place)
+      sign.classList.toggle('waiting', !isFree)
+    }
+  }
+
+  function draw(site: Site) {
     const area = L.geoJSON(site.location as never, { style: { className: 'site-area', weight: 1.5 } })
     const { lng } = area.getBounds().getCenter()
     const label = L.marker([area.getBounds().getSouth(), lng], {
@@ -44,6 +66,8 @@ export function createSiteLayer({ L, map }: MapKit, pick: (site: Site) => void =
       L.DomEvent.stop(event)
       pick(site)
     })
-    return area.addTo(map)
+    const point = (isPointedAt: boolean) => label.getElement()?.classList.toggle('pointed-at', isPointedAt)
+    area.on({ mouseover: () => point(true), mouseout: () => point(false) })
+    return { area: area.addTo(map), label }
   }
 }

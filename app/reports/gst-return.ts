@@ -1,6 +1,7 @@
 /** The monthly tax return as the server answers it, for the screen and as a file. */
 import { gstr1Sections } from 'core/brxl/templates/folders/starter-folders/config/gstr'
 import { vyxTemplate } from 'core/utils/vyx-template'
+import { getMonthName } from 'core/utils/vyx-utility/calendar'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { idOf } from 'core/utils/vyx-utility/record-values'
 import type { ExportSheets } from './export-sheets'
@@ -31,6 +32,12 @@ export const monthOptions = months.map((label, at) => ({ id: String(at + 1).padS
 export function periodOf({ month, year }: GstReportConfig): string {
   const chosen = monthOptions.find(({ id }) => id === idOf(month))
   return `${chosen?.label ?? ''} ${idOf(year) ?? ''}`
+}
+
+/** "No B2B invoices in December 2026." Some sections are about advances, notes or goods. */
+export function emptyText(section: string, { month, year }: GstReportConfig): string {
+  const lines = /^(b2|exp)/.test(section) ? 'invoices' : 'entries'
+  return `No ${section.toUpperCase()} ${lines} in ${getMonthName(Number(idOf(month)))} ${idOf(year)}.`
 }
 
 /** The page of a section, or why there is none. A section that is broken leaves the others alone. */

@@ -25,6 +25,7 @@ export const filtersOfTheApp = [
   'vyxOrderObjectBy',
   'vyxPrettyPrint',
   'vyxSidebarFilter',
+  'vyxTells',
 ]
 
 /** The filters for a business whose clock shows `timezone`. */
