@@ -1,6 +1,6 @@
 import type { RecordOf } from 'core/brxl/records'
 import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
-import { chooseAction, create, field, lines, openFolder, press, rows, type Values } from './folders'
+import { chooseAction, create, field, lines, openFolder, pick, press, rows, type Values } from './folders'
 import { type Ask, makeFirm, onTop, tile } from './people'
 import { expect, test } from './system'
 
@@ -102,4 +102,53 @@ test('a month is paid and billed to the last paisa', async ({ page, system }) =>
     ['08', 23],
     ['09', 15],
   ])
+})
+
+test('the first invoice by hand asks for the address of the firm, and knows the only customer by itself', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const place = { locationCode: 'Dock 4', address1: '4 Pier', state: 'Maharashtra' }
+  await create(firm.ask, 'partners', 'Harbour', { locationItems: [place], gstInItems: [{ gstIn: '27HARBOUR', state: 'Maharashtra' }] })
+  await create(firm.ask, 'products', 'Guard', { productSubCategory: 'worker', taxable: true, gst: '18' })
+
+  await openFolder(page, firm, 'Invoices')
+  await chooseAction(page, 'New Invoices')
+  const note = onTop(page).getByText('Invoices need the address and the state of your firm.')
+  await note.getByRole('button', { name: 'Business Profile' }).click()
+  await field(page, 'locationItems').getByRole('button', { name: 'Add' }).click()
+  for (const [label, text] of Object.entries({ 'Location Code': 'Office', Address1: '1 Mill Road' })) {
+    await onTop(page).getByLabel(label, { exact: true }).click()
+    await page.keyboard.type(text)
+  }
+  await field(page, 'state').getByRole('combobox').selectOption({ label: 'Maharashtra' })
+  await press(page, 'Done')
+  await press(page, 'Save')
+  await expect(field(page, 'customerId')).toBeVisible()
+  await expect(note).toHaveCount(0)
+
+  await pick(page, 'customerId', 'Harbour')
+  await expect(field(page, 'cgstIn').getByRole('combobox')).toHaveValue('27HARBOUR')
+  const type = async (label: string, text: string) => {
+    await onTop(page).getByLabel(label, { exact: true }).selectText()
+    await page.keyboard.type(text)
+  }
+  await field(page, 'invoiceItems').getByRole('button', { name: 'Add' }).click()
+  await pick(page, 'designation', 'Guard')
+  await type('Monthly Rate', '26000')
+  await press(page, 'Done')
+  await expect(field(page, 'invoiceItems')).toContainText('The amount is 0.00 until you enter "Working Days" and "Attendance Days".')
+  await type('Working Days', '26')
+  await lines(page, 'invoiceItems').click()
+  await type('Attendance Days', '25')
+  await press(page, 'Done')
+  await expect(field(page, 'invoiceItems')).not.toContainText('until you enter')
+  await expect(field(page, 'netPayable')).toContainText('29500.00')
+  await press(page, 'Save')
+  await expect(rows(page)).toContainText(['29,500.00'])
+  const [{ attributes }] = (await firm.ask('/txn/list', { filters: { doctypeId: 'invoices' } })).result
+  expect(attributes.customFields).toMatchObject({
+    cgstAmt: 2250,
+    sgstAmt: 2250,
+    igstAmt: 0,
+    invoiceItems: [{ locationCode: { id: 'Dock 4' } }],
+  })
 })

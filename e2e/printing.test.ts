@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { pdfTexts } from 'server/documents/testing'
 import { chooseAction, create, openFolder, pick, press, rows, type Values } from './folders'
 import { makeFirm, onTop, readMessage } from './people'
 import { expect, test } from './system'
@@ -66,6 +67,34 @@ test('invoices are printed together, one for a single city, and a partner gets i
   expect(mail.to).toEqual(['rao@example.com'])
   const [link] = /http\S+\.pdf/.exec(mail.text) ?? []
   expect((await fetch(new URL(new URL(link!).pathname, system.url))).headers.get('content-type')).toBe('application/pdf')
+})
+
+test('the preview of a long invoice shows where its sheets end', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const customer = await create(firm.ask, 'partners', 'Mill', { locationItems: sites })
+  const invoiceItems = Array.from({ length: 60 }, (_, index) => ({ description: `Duty ${index + 1}.`, monthlyRate: 1000 }))
+  await create(firm.ask, 'invoices', 'Long', { month: '08', year: '2026', customerId: [customer.id], invoiceItems })
+
+  await openFolder(page, firm, 'Invoices')
+  await rows(page).first().click()
+  await press(page, 'Print')
+  await expect(onTop(page).getByText('Sheet 2', { exact: true })).toHaveCount(1)
+  // At one moment, since the page may still be moving.
+  const firstBelow = await onTop(page)
+    .locator('section')
+    .evaluate((section) => {
+      const topOf = (element: Element) => element.getBoundingClientRect().top
+      const end = topOf([...section.querySelectorAll('p')].find(({ textContent }) => textContent === 'Sheet 2')!)
+      const cells = section.querySelector('.stored-markup > div')!.shadowRoot!.querySelectorAll('tbody tbody td')
+      return [...cells].find((cell) => cell.textContent!.startsWith('Duty') && topOf(cell) >= end - 1)?.textContent
+    })
+
+  const download = page.waitForEvent('download')
+  await press(page, 'Download')
+  const texts = await pdfTexts(readFileSync(await (await download).path()))
+  expect(texts).toHaveLength(2)
+  expect(/Duty \d+\./.exec(texts[1])?.[0]).toBe(firstBelow)
+  expect(texts[1]).toContain('PARTICULARS')
 })
 
 const newestMail = (outbox: string) => JSON.parse(readFileSync(join(outbox, readdirSync(outbox).sort().at(-1)!), 'utf8'))

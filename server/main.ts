@@ -4,7 +4,7 @@ import { backUp, type DbPlace, openDb, restore } from './db'
 import { closeFolder } from './db/data-folder'
 import { createServer } from './http/server'
 import { giveMissingDefaults } from './records/missing-defaults'
-import { completeFields } from './settings/complete-fields'
+import { completeFolders } from './settings/complete-folders'
 import { addLaterFolders } from './settings/later-folders'
 import { addYears } from './settings/years'
 import { createSystem } from './system'
@@ -16,7 +16,7 @@ async function main(config: Config) {
   const system = createSystem(config, db)
   await addYears(db)
   await addLaterFolders(system)
-  await completeFields(db)
+  await completeFolders(db)
   await giveMissingDefaults(system)
   const server = await createServer(system)
   const endTidying = startTidying(system)

@@ -14,7 +14,7 @@ ${perPage === 2 ? besideEachOther : 'section + section { break-before: page }'}`
 }
 
 /** What a line of a sheet has between the margins, in the pixels of a page. */
-export function printedWidth({ landscape }: PageOptions): number {
+export function printedWidth({ perPage, landscape = perPage === 2 }: PageOptions): number {
   return Math.floor(((landscape ? 297 : 210) - 20) * (96 / 25.4))
 }
 

@@ -91,11 +91,17 @@ function shrinkSections() {
     scrollWidth: number
     style: { zoom: string }
   }
-  const { document } = globalThis as unknown as { document: { querySelectorAll(name: string): Iterable<Section> } }
-  for (const section of document.querySelectorAll('section')) {
-    const { clientWidth, scrollWidth } = section
-    if (scrollWidth > clientWidth) section.style.zoom = String(Math.floor((clientWidth / scrollWidth) * 1000) / 1000)
+  const { document, getComputedStyle } = globalThis as unknown as {
+    document: { querySelectorAll(name: string): Iterable<Section> }
+    getComputedStyle(section: Section): { zoom: string }
   }
+  // All are measured before the first one changes: else the whole document is laid out anew for each.
+  const wide = [...document.querySelectorAll('section')].flatMap((section) => {
+    const { clientWidth, scrollWidth } = section
+    const zoom = Number(getComputedStyle(section).zoom) || 1
+    return scrollWidth > clientWidth ? [{ section, zoom: Math.floor(((zoom * clientWidth) / scrollWidth) * 1000) / 1000 }] : []
+  })
+  for (const { section, zoom } of wide) section.style.zoom = String(zoom)
 }
 
 /** The same line as in partials/wkhtmltopdf-footer.html. A footer can load nothing, so the logo goes in as data. */

@@ -18,6 +18,6 @@ export async function widestLine(pdf: Uint8Array): Promise<number> {
   const document = await getDocument({ data: new Uint8Array(pdf), verbosity: 0 }).promise
   const page = await document.getPage(1)
   const { items } = await page.getTextContent()
-  const ends = items.map((item) => ('transform' in item ? item.transform[4] + item.width : 0))
+  const ends = items.map((item) => ('str' in item && item.str.trim() ? item.transform[4] + item.width : 0))
   return Math.max(...ends) / page.getViewport({ scale: 1 }).width
 }

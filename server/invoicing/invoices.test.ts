@@ -233,6 +233,18 @@ describe.each(testEngines)('invoices on %s', (engine) => {
     expect(await works.invoices(contract)).toMatchObject([{ invoiceType: { id: 'billOfSupply' }, totalTaxesAmount: 0 }])
   })
 
+  it('are taxed by the state of the only office, also where nobody has marked it as the head office', async () => {
+    const { boss } = works
+    const profile = { state: null, locationItems: [{ locationCode: 'Mumbai', state: 'Maharashtra' }] }
+    const edits = { [`resources.profile.${boss.businessId}.profile`]: profile }
+    await boss.post('/settings/applyTransaction', { txnId: 'edit', userInput: { edits, scope: 'business' } })
+    const contract = await works.contract()
+    await man(contract, '2026-07-01', '2026-07-31')
+    await works.bill('07', { contractId: [contract] })
+    const [{ cgstAmt, igstAmt }] = await works.invoices(contract)
+    expect([cgstAmt > 0, igstAmt]).toEqual([true, 0])
+  })
+
   it('are refused to who may not, for what is no month, and at a second press', async () => {
     const guard = await joinAs(test, works.boss.businessId, 'Guard', ['team', 'guards'])
     expect(await guard.apply('invoices', 'generateInvoice', null, { month: '07', year: '2026' })).toMatch(/^403 /)

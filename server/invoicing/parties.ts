@@ -46,7 +46,8 @@ export function partiesOf(businessRow: StoredRecord, contract: RecordOf<'contrac
     const item = gstIn ? profile.gstInItems?.find((each) => getObjectValue(each.gstIn) === gstIn) : undefined
     const isUnder = ({ locationCode = '', state }: { locationCode?: string; state?: unknown }) =>
       item?.locationCode?.length ? item.locationCode.includes(locationCode) : item && getObjectValue(item.state) === getObjectValue(state)
-    return profile.locationItems?.find(isUnder) ?? profile.locationItems?.find(({ headOffice }) => headOffice)
+    const offices = profile.locationItems ?? []
+    return offices.find(isUnder) ?? offices.find(({ headOffice }) => headOffice) ?? offices.at(0)
   }
 }
 

@@ -3,7 +3,7 @@ import { deliveredDefinition, type FieldDef, type FolderRow } from 'core/lib/vyx
 import { migrations } from 'server/db/migrate'
 import { openTestServer, type TestServer } from 'server/http/testing'
 import { configure, store } from 'server/records/testing'
-import { completeFields } from 'server/settings/complete-fields'
+import { completeFolders } from 'server/settings/complete-folders'
 import { foldersOf } from 'server/settings/tree'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 
@@ -93,7 +93,7 @@ describe('a new record', () => {
 
     const { sql } = migrations().find(({ name }) => name === '0005-records-that-began-wrong')!
     for (const statement of sql.split(/;\n/).filter((text) => text.trim())) await test.system.db.rows(statement)
-    await completeFields(test.system.db)
+    await completeFolders(test.system.db)
     expect(await firm.list('purchase')).toEqual([])
     expect(await firm.list('allocation', { customerId: [customer] })).toMatchObject([{ id: allocation }])
     expect(await firm.apply('purchase', 'create')).toBe('422 Choose a type.')

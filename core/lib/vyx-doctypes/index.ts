@@ -16,6 +16,7 @@ export { writtenText } from 'core/brxl/components/written-texts'
 export { isWrittenByServer, undeclaredValues } from 'core/brxl/templates/folders/starter-folders/undeclared-values'
 export {
   deliveredDefinition,
+  deliveredFolder,
   type FolderReferences,
   folderIdProblem,
   folderReferences,

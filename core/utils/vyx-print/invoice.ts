@@ -3,8 +3,9 @@ import { firstPicked, idOf, linesOf, valuesOf } from 'core/utils/vyx-utility/rec
 import type { PrintChoices } from './printed-record'
 import { numberOf, sumOf, type Values } from './values'
 
-/** What the layout reads beside the folder's fields. */
-export function completeInvoice(values: Values, { businessLocation }: PrintChoices): Values {
+/** The invoice with what the layout reads beside the folder's fields, for the chosen lines alone. */
+export function completeInvoice(whole: Values, choices: PrintChoices): Values {
+  const values = narrowInvoice(whole, choices)
   const lines = linesOf(values.invoiceItems)
   const shared = (key: string) => {
     const codes = different(lines.map((line) => line[key]))
@@ -15,8 +16,9 @@ export function completeInvoice(values: Values, { businessLocation }: PrintChoic
     sacCode: shared('sacCode'),
     hsnCode: shared('hsnCode'),
     serviceName: different(lines.map(categoryOf)).join(', '),
-    itemizeByLocationCode: different(lines.map(({ locationCode }) => locationCode)).length > 1,
-    ...(businessLocation && { busLocIdx: businessLocation }),
+    // Who gets the lines of one site alone has to read which.
+    itemizeByLocationCode: !choices.summaryReport && different(linesOf(whole.invoiceItems).map((line) => line.locationCode)).length > 1,
+    ...(choices.businessLocation && { busLocIdx: choices.businessLocation }),
   }
 }
 
@@ -36,8 +38,8 @@ function categoryOf({ designation }: Values): unknown {
 
 const groups = ['city', 'location', 'designation'] as const
 
-/** The invoice for the chosen cities, sites or designations alone. Nothing is priced anew: stored amounts are added up. */
-export function narrowInvoice(values: Values, choices: PrintChoices): Values {
+/** Only the chosen cities, sites or designations. Nothing is priced anew: stored amounts are added up. */
+function narrowInvoice(values: Values, choices: PrintChoices): Values {
   const all = linesOf(values.invoiceItems)
   const sites = linesOf(valuesOf(firstPicked(values.customerId)).locationItems)
   const keyOf: Record<(typeof groups)[number], (line: Values) => unknown> = {

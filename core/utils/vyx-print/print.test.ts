@@ -88,7 +88,8 @@ describe('a printed invoice', () => {
     const mount = printed({ city: { 'St. Thomas Mount': true, Goa: false } })
     expect(mount.invoiceItems).toHaveLength(1)
     expect(mount).toMatchObject({ totalProductsAmount: 1000, gstAmt: 200, cgstAmt: 100, sgstAmt: 100, igstAmt: 0, netPayable: 1300 })
-    expect(printed({ location: { yard: true } })).toMatchObject({ totalProductsAmount: 3000, netPayable: 3900 })
+    const ofYard = { totalProductsAmount: 3000, netPayable: 3900, itemizeByLocationCode: true }
+    expect(printed({ location: { yard: true } })).toMatchObject(ofYard)
     expect(printed({ designation: { 2: true } })).toMatchObject({ totalProductsAmount: 1000 })
     expect(printed({ location: { yard: false } })).toMatchObject({ totalProductsAmount: 4000, netPayable: 5200 })
   })
@@ -144,6 +145,25 @@ it('each record is rendered with its own branch and layout', () => {
     '1 North Gate Delhi /media/7',
   ])
   expect(text({ printPreviewTemplate: 'Own {{ row.id }}' })).toBe('Own 1')
+})
+
+it.each([
+  ['which names it', 'goa', '30GOA'],
+  ['of its state, which names none', 'pune', '27ALL'],
+  ['of no other state', 'surat', ''],
+])('a branch prints the GSTIN %s', (_name, businessLocationId, gstIn) => {
+  const locationItems = [
+    { locationCode: 'pune', state: 'Maharashtra' },
+    { locationCode: 'goa', state: 'Goa' },
+    { locationCode: 'surat', state: 'Gujarat' },
+  ]
+  const gstInItems = [
+    { gstIn: '30ALL', state: 'Goa' },
+    { gstIn: '27ALL', state: 'Maharashtra' },
+    { gstIn: '30GOA', state: 'Goa', locationCode: ['goa'] },
+  ]
+  const frame = { layout: '{{ businessRow.attributes.customFields.gstIn }}', profile: { locationItems, gstInItems }, env: {} }
+  expect(renderPrint({ id: 1, attributes: { customFields: { businessLocationId } } }, frame)).toBe(gstIn)
 })
 
 it('an invoice that is not complete says what it lacks', () => {

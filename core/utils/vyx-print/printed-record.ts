@@ -1,7 +1,7 @@
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { firstPicked, idOf, linesOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { FieldDef } from 'core/utils/vyx-utility/records'
-import { completeInvoice, narrowInvoice } from './invoice'
+import { completeInvoice } from './invoice'
 import { payslipOfContract } from './payslip'
 import { completeQuotation } from './quotation'
 import type { PrintedRecord, Values } from './values'
@@ -23,7 +23,7 @@ export interface PrintChoices {
 
 /** What some folders print beside their fields. */
 const ownPrints: Record<string, (fields: FieldDef[], values: Values, choices: PrintChoices) => Values> = {
-  invoices: (_, values, choices) => completeInvoice(narrowInvoice(values, choices), choices),
+  invoices: (_, values, choices) => completeInvoice(values, choices),
   payslips: payslipOfContract,
   quotations: (_, values) => completeQuotation(values),
 }

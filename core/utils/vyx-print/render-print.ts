@@ -38,12 +38,7 @@ function businessRowOf(profile: Values, record: PrintedRecord): Values {
   const code = typeof named === 'number' ? branches[named]?.locationCode : named
   const headOffice = branches.find((branch) => branch.headOffice === true) ?? branches[0]
   const branch = code ? branches.find(({ locationCode }) => locationCode === code) : headOffice
-  const registration = linesOf(profile.gstInItems).find(({ locationCode }) =>
-    [locationCode]
-      .flat()
-      .map(idOf)
-      .includes(code || branch?.locationCode),
-  )
+  const registration = registrationOf(linesOf(profile.gstInItems), code || branch?.locationCode, idOf(branch?.state ?? profile.state))
   const logo = [profile.logo ?? []].flat().map((picked) => (isPlainObject(picked) ? picked : { id: picked }))
   return {
     ...branch,
@@ -52,4 +47,11 @@ function businessRowOf(profile: Values, record: PrintedRecord): Values {
     websiteUrl: profile.websiteUrl,
     attributes: { customFields: { ...profile, logo, gstIn: registration?.gstIn } },
   }
+}
+
+/** The one that names the branch, else one that is meant for the whole state. */
+function registrationOf(registrations: Values[], code: unknown, state: unknown): Values | undefined {
+  const codesOf = ({ locationCode }: Values) => [locationCode].flat().map(idOf).filter(Boolean)
+  const isOfState = (each: Values) => codesOf(each).length === 0 && (!state || idOf(each.state) === state)
+  return registrations.find((each) => codesOf(each).includes(code)) ?? registrations.find(isOfState)
 }

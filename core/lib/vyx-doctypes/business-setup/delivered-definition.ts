@@ -7,7 +7,7 @@ import type { FieldDef, FolderRow, TxnDef } from '../types'
 let folders: Map<string, FolderRow> | undefined
 
 /** Read only: the catalogue is composed once. */
-function deliveredFolder(doctypeId: string): FolderRow | undefined {
+export function deliveredFolder(doctypeId: string): FolderRow | undefined {
   folders ??= new Map([...starterFolders(), ...otherFolders()].map(({ doctypeId: id, config }) => [id, frozen(config)]))
   return folders.get(doctypeId)
 }

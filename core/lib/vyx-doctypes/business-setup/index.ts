@@ -1,5 +1,5 @@
 /** What a new business receives, and what follows from changes to its modules and folders. Everything here only computes. */
-export { deliveredDefinition, isDeliveredFolder } from './delivered-definition'
+export { deliveredDefinition, deliveredFolder, isDeliveredFolder } from './delivered-definition'
 export { folderIdProblem } from './folder-id'
 export { type FolderReferences, folderReferences } from './folder-references'
 export { folderSwitchEdits, type ModuleChoice, moduleEdits } from './modules'

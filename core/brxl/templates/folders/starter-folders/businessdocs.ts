@@ -1,5 +1,5 @@
 /** Particulars and documents of the business itself, with three lists to fill in. */
-import { businessHeading, heading, linesTable, pairs, printPage, rule, value } from './print-layout'
+import { businessHeading, heading, type LineColumn, linesTable, pairs, printPage, rule, together, value } from './print-layout'
 import {
   bareTxn,
   createTxn,
@@ -15,22 +15,20 @@ import {
   viewTxn,
 } from './starter-folder'
 
+const list = (caption: string, path: string, columns: LineColumn[]) => together(heading(caption), rule, linesTable(path, columns))
+
 const printLayout = () =>
   printPage(
     businessHeading,
     rule,
     pairs([['Name:', value('row.name')]], [['Date:', `<b>${value('row.txn_date')}</b>`]]),
     rule,
-    heading('Particulars List:'),
-    rule,
-    linesTable('fields.particularsList', [
+    list('Particulars List:', 'fields.particularsList', [
       ['Particular Name:', value('item.particularName')],
       ['Particular Detail:', value('item.particularDetail')],
     ]),
     rule,
-    heading('Documents List:'),
-    rule,
-    linesTable('fields.documentsList', [
+    list('Documents List:', 'fields.documentsList', [
       ['Document Name:', value('item.documentName')],
       ['Document Id/Detail:', value('item.documentId')],
       ['Document Valid From:', value('item.documentValidFrom')],

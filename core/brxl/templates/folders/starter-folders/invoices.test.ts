@@ -15,10 +15,7 @@ const { resources } = args.bsettings as { resources: Values }
 resources.profile[businessId].profile = {
   name: 'North Gate',
   state: 'Delhi',
-  locationItems: [
-    { locationCode: 'pune', state: 'Maharashtra' },
-    { locationCode: 'goa', state: 'Goa' },
-  ],
+  locationItems: [{ locationCode: 'pune', state: 'Maharashtra' }, { locationCode: 'goa', state: 'Goa' }, { locationCode: 'depot' }],
 }
 frozen(args.bsettings)
 
@@ -50,6 +47,7 @@ describe('an invoice totals', () => {
     ['GST in the same state', {}, { netPayable: 12390, gstAmt: 1890, cgstAmt: 945, sgstAmt: 945, igstAmt: 0 }],
     ['GST from another state', { businessLocationId: { id: 'goa' } }, { netPayable: 12390, cgstAmt: 0, sgstAmt: 0, igstAmt: 1890 }],
     ['GST from an unknown location', { businessLocationId: null }, { state: { id: 'Delhi' }, igstAmt: 1890 }],
+    ['GST from a location without a state', { businessLocationId: { id: 'depot' } }, { state: { id: 'Delhi' }, igstAmt: 1890 }],
     ['GST without a customer', { customerId: [] }, { gstAmt: 1890, cgstAmt: 0, sgstAmt: 0, igstAmt: 0 }],
     ['service tax', month('2017-05'), { netPayable: 12075, serviceTax: 1470, swachhBharatCess: 52.5, kkCess: 52.5, gstAmt: 0 }],
     [
@@ -60,6 +58,51 @@ describe('an invoice totals', () => {
     ['nothing without lines', { invoiceItems: [] }, { netPayable: 0, invoiceAmount: 0 }],
   ])('%s', (_name, values, totals) => {
     expect(computed(invoice(values))).toMatchObject(totals)
+  })
+})
+
+describe('a new invoice knows its parties', () => {
+  const [mumbai, pune, panaji] = [
+    ['Mumbai', 'Maharashtra'],
+    ['Pune', 'Maharashtra'],
+    ['Panaji', 'Goa'],
+  ].map(([locationCode, state]) => ({ locationCode, state: { id: state }, gstIn: `${state} 1` }))
+  const own = { state: { id: 'Maharashtra' } }
+  const line = { designation: guard, monthlyRate: 13000, attendanceDays: 20 }
+
+  it.each<[string, Values, Values, unknown[]]>([
+    [
+      'his only GSTIN, state and site',
+      { locationItems: [mumbai], gstInItems: [mumbai] },
+      {},
+      ['Maharashtra 1', 'Maharashtra', 'Mumbai', 0],
+    ],
+    ['one state with two sites', { locationItems: [mumbai, pune] }, {}, [undefined, 'Maharashtra', undefined, 0]],
+    ['another state', { gstInItems: [panaji] }, {}, ['Goa 1', 'Goa', undefined, 1800]],
+    ['a chosen GSTIN', { gstInItems: [mumbai, panaji] }, { cgstIn: { id: 'Goa 1' } }, ['Goa 1', 'Goa', undefined, 1800]],
+    ['nothing where he has to choose', { gstInItems: [mumbai, panaji] }, {}, [undefined, undefined, undefined, 1800]],
+    [
+      'another customer than before',
+      { gstInItems: [mumbai] },
+      { cgstIn: { id: 'Goa 1' }, cBillingState: { id: 'Goa' } },
+      ['Maharashtra 1', 'Maharashtra', undefined, 0],
+    ],
+    ['the state of the business', {}, {}, [undefined, 'Maharashtra', undefined, 0]],
+  ])('%s', (_name, partner, chosen, expected) => {
+    const parties = { contractId: [], cgstIn: null, cBillingState: null, ...chosen, customerId: picked(partner), state: own.state }
+    const customFields = invoice({ ...parties, invoiceItems: [{ ...line }] })
+    const { cgstIn, cBillingState, invoiceItems, igstAmt } = openForm(
+      'invoices',
+      customFields,
+      { row: { attributes: { customFields } } },
+      args,
+    ).values as Values
+    expect([cgstIn?.id, cBillingState?.id, invoiceItems[0].locationCode?.id, igstAmt]).toEqual(expected)
+  })
+
+  it('and a stored one keeps them', () => {
+    const stored = { cgstIn: null, cBillingState: null, customerId: picked({ locationItems: [mumbai], gstInItems: [mumbai] }) }
+    expect(computed(invoice(stored))).toMatchObject({ cgstIn: null, cBillingState: null })
   })
 })
 
@@ -106,7 +149,7 @@ it('offers what customer and business have', () => {
   const offered = (path: string) => ((field(path).source?.data ?? []) as { id: string }[]).map(({ id }) => id)
   expect(offered('cgstIn')).toEqual(['27A'])
   expect(offered('cBillingState')).toEqual(['Maharashtra'])
-  expect(offered('businessLocationId')).toEqual(['pune', 'goa'])
+  expect(offered('businessLocationId')).toEqual(['pune', 'goa', 'depot'])
   expect(offered('invoiceItems.locationCode')).toEqual(['gate', 'yard'])
 })
 
@@ -138,6 +181,8 @@ describe('the printed invoice', () => {
       ['|Service|Tax|@|14%|', 'to|be|deposited|by|Mill|'],
       ['GSTIN', 'SAC', 'IGST', 'Reverse'],
     ],
+    ['no tax that the customer owes himself', { cgstAmt: 945, igstAmt: 1890 }, ['Reverse|Charges|:|0.00|'], []],
+    ['the tax that he owes himself', { igstAmt: 1890, serviceTaxToBePaidByCustomer: 'yes' }, ['Reverse|Charges|:|1890.00|'], []],
     ['no service charge rate', {}, ['|Service|Charge|@|:|'], ['Sub|Total|:|Service|Charge|@0']],
     ['a service charge rate of 0', { serviceChargeRate: 0 }, ['|Service|Charge|@0.00%|on|Sub|Total|:|'], []],
     ['what was typed, as text', taxed({ description: '<b>Night & Day</b>' }), ['&lt;b&gt;Night|&amp;|Day&lt;/b&gt;'], []],

@@ -51,7 +51,8 @@ const expectedAttendance = `map(invContractItems, [cItem], ${[
 const billingState = [
   'locations = filter(env.business.locationItems, [loc], loc.locationCode == businessLocationId.id)',
   'attributes.customFields.state = {}',
-  'attributes.customFields.state.id = if(lengthList(locations) == 1, locations[0].state, env.business.state)',
+  'attributes.customFields.state.id = ' +
+    'if(lengthList(locations) == 1 and locations[0].state != null, locations[0].state, env.business.state)',
 ].join('; ')
 
 /** A cleared picker holds an empty list. */
@@ -122,6 +123,35 @@ const gstInsOfCustomer = codes(
 
 const statesOfGstIn =
   'map(filter(customerId[0].gstInItems, [gi], gi.gstIn == cgstIn.id), [s], option = {}; option.name = s.state.id ; option.id = s.state.id; option)'
+
+/** Options from a list of the customer. */
+const optionsOf = (list: string, code: string) =>
+  `map(${list}, [place], option = {}; option.id = place.${code}; option.name = place.${code}; option)`
+
+/** The first of `options` where no other one differs. */
+const onlyOne = (options: string) =>
+  `if(lengthList(filter(${options}, [other], other.id != ${options}[0].id)) == 0 and lengthList(${options}) > 0, ${options}[0], null)`
+
+/**
+ * A new invoice takes the customer's only GSTIN, its state, and his only site by itself. Where nothing is known about the
+ * customer, the law takes the state of the business.
+ */
+const partiesOfNew = [
+  'chosen = filter(customerId[0].gstInItems, [gi], gi.gstIn == cgstIn.id)',
+  'registrations = if(lengthList(chosen) > 0, chosen, customerId[0].gstInItems)',
+  `gstIns = ${optionsOf('registrations', 'gstIn')}`,
+  `cgstIn = if(id != null, cgstIn, ${onlyOne('gstIns')})`,
+  'places = filter(if(lengthList(registrations) > 0, registrations, customerId[0].locationItems), [place], place.state.id != null)',
+  `states = ${optionsOf('places', 'state.id')}`,
+  'own = {}',
+  'own.id = if(customerId[0].state.id != null, customerId[0].state.id, attributes.customFields.state.id)',
+  'own.name = own.id',
+  `billedIn = if(lengthList(states) > 0, ${onlyOne('states')}, if(${hasCustomer} and own.id != null, own, null))`,
+  'cBillingState = if(id != null, cBillingState, billedIn)',
+  `sites = ${optionsOf('customerId[0].locationItems', 'locationCode')}`,
+  'map(invoiceItems, [invItem], invItem.locationCode = ' +
+    'if(id == null and invItem.locationCode.id == null and lengthList(sites) == 1, copy(sites[0]), invItem.locationCode))',
+].join('; ')
 
 /** A location of the business: its code where it was chosen here, else the whole entry. */
 const locationCell =
@@ -243,7 +273,7 @@ export const invoices = starterFolder(() => ({
       primaryFilterId: 'id',
     }),
     select('cgstIn', 'Customer GSTIN', { ...inFiltersAndReports, dataExpr: gstInsOfCustomer }),
-    select('cBillingState', 'Customer Billing State', { ...inFiltersAndReports, dataExpr: statesOfGstIn }),
+    select('cBillingState', 'Customer Billing State', { ...inFiltersAndReports, expr: partiesOfNew, dataExpr: statesOfGstIn }),
     toggle('generateArrear', 'Generate Arrears', { ...inFiltersAndReports, defaults: false }),
     select('arrearMonth', 'Arrear Month', 'arrearMonth', {
       ...inFiltersAndReports,
@@ -300,7 +330,6 @@ export const invoices = starterFolder(() => ({
     number('invoiceAmount', 'Invoice Amount', { ...computed, expr: totals }),
     number('netPayable', 'Net Payable', {
       ...computed,
-      format: '%d',
       expr:
         'netPayable = if (((month.id <= 6 and year.id == 2017) or year.id < 2017 ) and serviceTaxToBePaidByCustomer.id == "yes", ' +
         'invoiceAmount - totalTaxesAmount + otherTaxAmt, invoiceAmount)',

@@ -1,6 +1,6 @@
 /** What the payroll folders share: figures, months, the heads of a salary, and how these print. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
-import { bold, businessHeading, heading, type Pair, pairs, printPage, rule, value } from './print-layout'
+import { bold, businessHeading, heading, type Pair, pairs, printPage, rule, together, value } from './print-layout'
 import { inFiltersAndReports, number, select } from './starter-folder'
 
 /** A number that starts at 0 unless `keys` say otherwise. */
@@ -82,5 +82,5 @@ const headLabels = {
 export function salaryBlock(caption: string, labels?: Partial<typeof headLabels>): string {
   const printed = Object.entries({ ...headLabels, ...labels }).map(([id, label]): Pair => [label, fieldValue(id)])
   const lines = printed.flatMap((_, at) => (at % 2 === 0 ? [printed.slice(at, at + 2)] : []))
-  return `${heading(caption)}<div style="height: 6px;"></div>${pairs(...lines)}`
+  return together(heading(caption), '<div style="height: 6px;"></div>', pairs(...lines))
 }

@@ -49,6 +49,9 @@ export function sideBySide(left: string, facts: Pair[]): string {
 
 export const rule = '<hr style="border: 0; border-top: 1px solid #ccc; margin: 5px 0;">'
 
+/** No sheet ends in the middle of it. */
+export const together = (...parts: string[]) => `<div style="break-inside: avoid;">${parts.join('\n')}</div>`
+
 export const heading = (caption: string) => `<div><b>${caption}</b></div>`
 
 export const bold = (content: string) => `<b>${content}</b>`
@@ -72,15 +75,15 @@ export function pairs(...lines: Pair[][]): string {
 const pairCell = (content: string) =>
   `<div style="box-sizing: border-box; flex: 0 0 50%; padding: 3px 6px 0 0; overflow-wrap: anywhere;">${content}</div>`
 
-type LineColumn = [heading: string, content: string, align?: 'right']
+export type LineColumn = [heading: string, content: string, align?: 'right']
 
 /** One row for each entry of the list at `path`; contents read the entry as `item` and its place as `index`. */
 export function linesTable(path: string, columns: LineColumn[]): string {
   const aligned = (align?: string) => (align ? ` text-align: ${align};` : '')
   const headings = columns.map(([caption, , align]) => `<th style="${headingCell}${aligned(align)}">${caption}</th>`)
   const contents = columns.map(([, content, align]) => `<td style="${cell}${aligned(align)}">${content}</td>`)
-  return `<div style="overflow-x: auto;"><table style="width: 100%; border-collapse: collapse;">
-<tr>${headings.join('')}</tr>
-<% _.forEach(${path}, function (item, index) { %><tr>${contents.join('')}</tr>
-<% }) %></table></div>`
+  return `<table style="width: 100%; border-collapse: collapse;">
+<thead><tr>${headings.join('')}</tr></thead>
+<tbody><% _.forEach(${path}, function (item, index) { %><tr style="break-inside: avoid;">${contents.join('')}</tr>
+<% }) %></tbody></table>`
 }

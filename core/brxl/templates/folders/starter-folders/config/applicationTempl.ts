@@ -1,16 +1,17 @@
 /** The application as a document: the applicant, then what a guard's employer has to know. */
-import { bold, businessHeading, dateValue, heading, type Pair, pairs, printPage, rule, value } from '../print-layout'
+import { bold, businessHeading, dateValue, heading, type Pair, pairs, printPage, rule, together, value } from '../print-layout'
 
 const of = (label: string, id: string): Pair => [label, value(`fields.${id}`)]
 const boldOf = (label: string, id: string): Pair => [label, bold(value(`fields.${id}`))]
 const dateOf = (label: string, id: string, format?: string): Pair => [label, dateValue(`fields.${id}`, format)]
 
-const section = (caption: string, ...lines: Pair[][]) => `${heading(caption)}\n${pairs(...lines)}`
+/** In lines that are close enough for one sheet. */
+const section = (caption: string, ...lines: Pair[][]) =>
+  together(rule, heading(caption), `<div style="line-height: 1.2;">${pairs(...lines)}</div>`)
 
 export const applicationTempl = () =>
   printPage(
     businessHeading,
-    rule,
     section(
       'Employee Details:',
       [['Recruitment Id:', value('row.id')]],
@@ -33,7 +34,6 @@ export const applicationTempl = () =>
       [of('Qualification:', 'qualification'), of('Recruitment Status:', 'recruitmentStatus')],
       [of('Previous Designation:', 'previousCompanyDesignation'), of('Reason to Quit:', 'reasonToQuit')],
     ),
-    rule,
     section(
       'Personal Details:',
       [of('Birth Place:', 'birthPlace'), of('Blood Group:', 'bloodGroup')],
@@ -45,7 +45,6 @@ export const applicationTempl = () =>
       [of('Languages Read:', 'languagesRead'), of('Languages Write:', 'languagesWrite')],
       [of('Languages Speak:', 'languagesSpeak')],
     ),
-    rule,
     section(
       'Employee Police Verification Details:',
       [of('PV Criminology:', 'pvCriminology'), dateOf('PV Date:', 'pvDate', ' dd MMM yyyy')],
@@ -53,7 +52,6 @@ export const applicationTempl = () =>
       [dateOf('PV Send Date:', 'pvSendDate'), dateOf('PV Return Date:', 'pvReturnDate')],
       [of('PV Remarks:', 'pvRemarks')],
     ),
-    rule,
     section(
       'Employee Gunman Details:',
       [of('License Number:', 'gunmanLicenseNo'), of('Arm Type:', 'gunmanArmType')],
@@ -61,7 +59,6 @@ export const applicationTempl = () =>
       [of('Gun Number:', 'gunmanGunNo'), of('License Area:', 'gunmanLicenseArea')],
       [dateOf('License Expiry Date:', 'gunmanLicenseExpiryDate')],
     ),
-    rule,
     section(
       'Employee Ex-ServiceMan Details:',
       [of('Civil Experience:', 'exServiceManCivilExperience'), of('Last Designation', 'exServiceManLastDesignation')],

@@ -10,6 +10,7 @@ import {
   partnerAddress,
   printPage,
   rule,
+  together,
   value,
 } from '../print-layout'
 
@@ -21,12 +22,12 @@ const apart = (...parts: string[]) =>
 const paragraph = (content: string) => `<p style="margin: 5px 0;">${content}</p>`
 
 const toTheRight = (...lines: string[]) =>
-  `<div style="text-align: right; margin-top: 24px;">${lines.map((line) => `<div>${line}</div>`).join('')}</div>`
+  `<div style="text-align: right; margin-top: 16px;">${lines.map((line) => `<div>${line}</div>`).join('')}</div>`
 
 const designation = '{{ ext.toUpperCase(((item.designation || [])[0] || {}).name) }}'
 
-const label = 'padding: 3px 8px 3px 0; vertical-align: top;'
-const amount = 'padding: 3px 0; vertical-align: top; text-align: right; white-space: nowrap;'
+const label = 'padding: 1px 8px 1px 0; vertical-align: top;'
+const amount = 'padding: 1px 0; vertical-align: top; text-align: right; white-space: nowrap;'
 const gap = '<td></td>'
 
 /** Two charges in a line, each with its amount to the right. */
@@ -40,41 +41,43 @@ const charges = (...lines: [Pair, Pair][]) => {
 
 const costOfHeads = `<% _.forEach(fields.quotationItemsWithSSG, function (item) { %>
 <% var salary = item.salarystructure || {} %>
-${rule}
-${apart(bold(designation), `${bold('Shift Code:')} ${value('item.shiftCode')}`)}
-${rule}
-${charges(
-  [
-    ['Basic Salary', numberValue('salary.basicSalary', '%d')],
-    ['ESI Charges ({{ item.esiRate }}%)', numberValue('item.esiCharges')],
-  ],
-  [
-    ['HRA', numberValue('salary.hra')],
-    ['EPF Charges ({{ item.epfRate }}%)', numberValue('item.epfCharges')],
-  ],
-  [
-    ['Uniform', numberValue('salary.uniform')],
-    ['EDLI Charges ({{ item.edliRate }}%)', numberValue('item.edliCharges')],
-  ],
-  [
-    ['Washing Allowance', numberValue('salary.washing')],
-    ['Administrative Charges ({{ item.pfAdminRate }}%)', numberValue('item.pfAdminCharges')],
-  ],
-  [
-    ['Bonus', numberValue('salary.bonus')],
-    ['Amount', numberValue('item.amount')],
-  ],
-  [
-    ['Conveyance', numberValue('salary.conveyance')],
-    ['Relieving Charges', numberValue('item.relievingCharges')],
-  ],
-  [
-    ['Service Charge ({{ item.serviceChargeRate }}%)', numberValue('item.serviceCharge')],
+${together(
+  rule,
+  apart(bold(designation), `${bold('Shift Code:')} ${value('item.shiftCode')}`),
+  rule,
+  charges(
     [
-      bold('Total Cost ({{ item.qty }} {{ ((item.designation || [])[0] || {}).name }}(s)):'),
-      bold(numberValue('item.totalProductsAmountAfterServiceCharge')),
+      ['Basic Salary', numberValue('salary.basicSalary', '%d')],
+      ['ESI Charges ({{ item.esiRate }}%)', numberValue('item.esiCharges')],
     ],
-  ],
+    [
+      ['HRA', numberValue('salary.hra')],
+      ['EPF Charges ({{ item.epfRate }}%)', numberValue('item.epfCharges')],
+    ],
+    [
+      ['Uniform', numberValue('salary.uniform')],
+      ['EDLI Charges ({{ item.edliRate }}%)', numberValue('item.edliCharges')],
+    ],
+    [
+      ['Washing Allowance', numberValue('salary.washing')],
+      ['Administrative Charges ({{ item.pfAdminRate }}%)', numberValue('item.pfAdminCharges')],
+    ],
+    [
+      ['Bonus', numberValue('salary.bonus')],
+      ['Amount', numberValue('item.amount')],
+    ],
+    [
+      ['Conveyance', numberValue('salary.conveyance')],
+      ['Relieving Charges', numberValue('item.relievingCharges')],
+    ],
+    [
+      ['Service Charge ({{ item.serviceChargeRate }}%)', numberValue('item.serviceCharge')],
+      [
+        bold('Total Cost ({{ item.qty }} {{ ((item.designation || [])[0] || {}).name }}(s)):'),
+        bold(numberValue('item.totalProductsAmountAfterServiceCharge')),
+      ],
+    ],
+  ),
 )}
 <% }) %>`
 
@@ -114,8 +117,10 @@ export const quotationTempl = () =>
     paragraph('Dear Sir/Madam, '),
     paragraph('As per your enquiry regarding supply of security services on contract basis, we are submitting our rate as follows: '),
     `<% if (fields.quotationItemsWithSSG) { %>${costOfHeads}<% } else { %>${ratesOfHeads}<% } %>`,
-    rule,
-    heading('TERMS AND CONDITIONS'),
-    taxes,
-    toTheRight('Regards', bold(value('env.addressbookMemberName')), bold(value('env.businessName'))),
+    together(
+      rule,
+      heading('TERMS AND CONDITIONS'),
+      taxes,
+      toTheRight('Regards', bold(value('env.addressbookMemberName')), bold(value('env.businessName'))),
+    ),
   )

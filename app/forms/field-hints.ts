@@ -1,0 +1,54 @@
+/** What people ask about a field that explains itself badly, by folder and field. */
+
+import { numberOf, type Values } from 'core/utils/vyx-print/values'
+import { displayFilters } from 'core/utils/vyx-template'
+import { firstPicked, linesOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { type FieldDef, fieldPath } from 'core/utils/vyx-utility/records'
+import type { RecordForm } from './record-form'
+
+type HintOf = (form: RecordForm, field: FieldDef) => string | undefined
+
+const hints: Record<string, Record<string, HintOf>> = {
+  employees: { allowLogin: missingForLogin },
+  invoices: { invoiceItems: missingForAmounts },
+  quotations: { monthlyRate: leftOutOfRate },
+}
+
+export function hintOf(form: RecordForm, field: FieldDef): string | undefined {
+  if (form.context === 'filter') return undefined
+  return hints[form.folder?.ref.doctypeId ?? '']?.[field.id ?? '']?.(form, field)
+}
+
+function missingForLogin(form: RecordForm, field: FieldDef): string | undefined {
+  if (form.value(fieldPath(field)) === true) return undefined
+  const isEntered = ['name', 'attributes.customFields.password'].every((path) => form.value(path))
+  return isEntered ? 'Yes, once this is saved.' : 'Set a Login Name and a Password.'
+}
+
+function missingForAmounts(form: RecordForm, field: FieldDef): string | undefined {
+  // Texts compute the lines in place.
+  void form.revision
+  const unpriced = linesOf(form.value<Values[]>(fieldPath(field))).filter(({ amount }) => !numberOf(amount))
+  const lacks = (...ids: string[]) => unpriced.some((line) => ids.every((id) => !numberOf(line[id])))
+  const hasNoDays = unpriced.length > 0 && !numberOf(form.value('attributes.customFields.workingDays'))
+  const missing = [
+    ...(hasNoDays ? ['"Working Days"'] : []),
+    ...(lacks('monthlyRate', 'dailyRate') ? ['"Monthly Rate"'] : []),
+    ...(lacks('attendanceDays', 'overtimeHrs') ? ['"Attendance Days"'] : []),
+  ]
+  return missing.length ? `The amount is 0.00 until you enter ${joined(missing)}.` : undefined
+}
+
+const leftOut = { da: 'dearness allowance', tea: 'tea', food: 'food', shoe: 'shoes' }
+
+/** A guard earns more than such a rate was built up from. */
+function leftOutOfRate(form: RecordForm, field: FieldDef): string | undefined {
+  const linePath = fieldPath(field).replace(/\.\w+$/, '')
+  const group: Values = valuesOf(firstPicked(form.value<Values>(linePath)?.salarystructureGroupId))
+  const heads = Object.entries(leftOut).filter(([id]) => numberOf(group[id]) > 0)
+  if (!heads.length) return undefined
+  const amount = heads.reduce((sum, [id]) => sum + numberOf(group[id]), 0)
+  return `Not in the rate: ${joined(heads.map(([, name]) => name))}, ${displayFilters().number!(amount, 2)} a month.`
+}
+
+const joined = (names: string[]) => [names.slice(0, -1).join(', '), names.at(-1)].filter(Boolean).join(' and ')

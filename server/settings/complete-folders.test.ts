@@ -1,0 +1,56 @@
+import { createHash } from 'node:crypto'
+import { deliveredFolder, type FolderRow } from 'core/lib/vyx-doctypes'
+import { migrations } from 'server/db/migrate'
+import { testEngines } from 'server/db/testing'
+import { openTestServer, type TestServer } from 'server/http/testing'
+import { configure } from 'server/records/testing'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { completeFolders } from './complete-folders'
+import { foldersOf } from './tree'
+
+let test: TestServer
+beforeAll(async () => {
+  test = await openTestServer({}, testEngines[0])
+})
+afterAll(() => test.close())
+
+it('a firm gets the new form of what it has left as it came, and keeps its own', async () => {
+  const { businessId } = await test.signUp('old-papers')
+  const { db, settings } = test.system
+  const folders = async () => foldersOf(await settings.treeOf(db, businessId), businessId) as Record<string, FolderRow>
+  const { invoices, quotations, orders } = await folders()
+  const { expr: _expr, ...billingState } = invoices.customField!.cBillingState!
+  const customField = {
+    ...invoices.customField,
+    cBillingState: { ...billingState, label: 'State' },
+    netPayable: { ...invoices.customField!.netPayable, format: '%d' },
+  }
+  await configure(test, businessId, {
+    folders: {
+      invoices: { ...invoices, customField },
+      quotations: { ...quotations, printPreviewTemplate: 'As it came' },
+      orders: { ...orders, printPreviewTemplate: 'Our own' },
+    },
+  })
+
+  const { sql } = migrations().find(({ name }) => name.endsWith('-papers'))!
+  for (const statement of sql.split(/;\n/).filter((text) => text.trim())) await db.rows(statement)
+  const formerLayouts = ['quotations', 'orders'].map((id) => [
+    id,
+    'printPreviewTemplate',
+    createHash('md5').update('As it came').digest('hex'),
+  ])
+  await db.rows(
+    `update directory.businesses set attributes = jsonb_set(attributes, '{textsToRenew}', attributes -> 'textsToRenew' || $1::jsonb) where id = $2`,
+    [JSON.stringify(formerLayouts), businessId],
+  )
+  await completeFolders(db)
+
+  const renewed = await folders()
+  expect(renewed.quotations.printPreviewTemplate).toBe(deliveredFolder('quotations')!.printPreviewTemplate)
+  expect(renewed.orders.printPreviewTemplate).toBe('Our own')
+  expect(renewed.invoices.customField).toEqual({
+    ...invoices.customField,
+    cBillingState: { ...invoices.customField!.cBillingState, label: 'State' },
+  })
+})
