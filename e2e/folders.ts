@@ -17,6 +17,17 @@ export async function configure(ask: Ask, definitions: Values, txnId: 'create' |
   await ask('/settings/applyTransaction', { txnId, userInput: { edits, scope: 'business' } })
 }
 
+/** Makes an empty folder. Gives what writes further settings: `write({ 'resources.datasource.states': { ... } })`. */
+export async function makeFolder(ask: Ask, id: string, label: string) {
+  const { businessId } = (await ask('/shells/list')).result[0].env
+  const { blank } = (await ask('/shells/business-env-list')).result[0].bsettings.folders.folder[businessId]
+  await configure(ask, { [id]: { ...blank, id, label } }, 'create')
+  return (settings: Values) => {
+    const edits = Object.entries(settings).map(([path, value]) => [path.replace(/[^.]+$/, `${businessId}.$&`), value])
+    return ask('/settings/applyTransaction', { txnId: 'edit', userInput: { edits: Object.fromEntries(edits), scope: 'business' } })
+  }
+}
+
 /** Two firms, of which one can offer the other its folders. */
 export async function makePartners(system: RunningSystem) {
   const [owner, partner] = [await makeFirm(system), await makeFirm(system)]

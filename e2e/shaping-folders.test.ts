@@ -6,6 +6,7 @@ import {
   create,
   field,
   lines,
+  makeFolder,
   openFolder,
   openSettings,
   pick,
@@ -184,13 +185,10 @@ test('a folder is switched on with its module, and off again', async ({ page, sy
 test('options that are taken out stay where they were chosen, and numbers begin where one says', async ({ page, system }) => {
   const firm = await makeFirm(system)
   const { ask } = firm
-  const { businessId } = (await ask('/shells/list')).result[0].env
-  const { blank } = (await ask('/shells/business-env-list')).result[0].bsettings.folders.folder[businessId]
-  const write = (edits: Values, txnId = 'edit') => ask('/settings/applyTransaction', { txnId, userInput: { edits, scope: 'business' } })
-  await write({ [`folders.folder.${businessId}.visits`]: { ...blank, id: 'visits', label: 'Visits' } }, 'create')
+  const write = await makeFolder(ask, 'visits', 'Visits')
   const data = ['Good', 'Bad'].map((label) => ({ id: label.toLowerCase(), label }))
-  await write({ [`resources.datasource.${businessId}.results`]: { id: 'results', data } })
-  await write({ [`resources.sequence.${businessId}.visitNo`]: { id: 'visitNo', value: 0 } })
+  await write({ 'resources.datasource.results': { id: 'results', data } })
+  await write({ 'resources.sequence.visitNo': { id: 'visitNo', value: 0 } })
   await configure(ask, {
     'visits.customField.kind': { id: 'kind', label: 'Kind', type: 'select', datasource: 'results', textField: 'label', displayOrder: 1 },
     'visits.customField.no': { id: 'no', label: 'No', type: 'number', format: '%d', displayOrder: 2 },
@@ -214,6 +212,7 @@ test('options that are taken out stay where they were chosen, and numbers begin 
   await press(page, 'Save')
   expect(await readMessage(page)).toBe('"Approved" is needed by "Approve" in Leaves.')
   await press(page, 'Back')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click()
   await press(page, 'Results')
   await press(page, 'Remove Bad')
   await press(page, 'Save')
@@ -242,6 +241,59 @@ test('options that are taken out stay where they were chosen, and numbers begin 
   await type(page, 'Name', 'Four')
   await press(page, 'Save')
   await expect(rows(page).filter({ hasText: 'Four' })).toContainText('501')
+})
+
+test('a tap beside a name deletes nothing, half-written work is asked about, and what steps change is closed in forms', async ({
+  page,
+  system,
+}) => {
+  test.setTimeout(120_000)
+  const firm = await makeFirm(system)
+  const { ask } = firm
+  const write = await makeFolder(ask, 'vehicles', 'Vehicles')
+  await write({ 'resources.sequence.vehicleNo': { id: 'vehicleNo', value: 100 } })
+  const no = { id: 'no', label: 'Vehicle Number', type: 'number', format: '%.2f', displayOrder: 1 }
+  await configure(ask, { 'vehicles.customField.no': no })
+  await configure(ask, { 'vehicles.customField.seats': { id: 'seats', label: 'Seats', type: 'number', displayOrder: 2 } })
+  const approve = { id: 'approve', label: 'Approve', permissions: 'true', actions: 'no = seq.nextval("vehicleNo")' }
+  await configure(ask, { 'vehicles.txn.approve': approve }, 'create')
+  await create(ask, 'vehicles', 'Jeep')
+
+  await openFolder(page, firm)
+  await openSettings(page, 'Folder Settings', 'Vehicles', 'Fields')
+  await entry(page, 'Seats').click()
+  await expect(onTop(page).getByLabel('Display Name')).toHaveValue('Seats')
+  await press(page, 'Back')
+  await press(page, 'Add Field')
+  await expect(onTop(page).getByLabel('Display Name')).toBeVisible()
+  await press(page, 'Back')
+  await entry(page, 'Seats').click()
+  await type(page, 'Display Name', ' inside')
+  await press(page, 'Back')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click()
+  await expect(entry(page, 'Seats')).toBeVisible()
+
+  await press(page, 'Back')
+  await press(page, 'Back')
+  await press(page, 'Back')
+  await press(page, 'Data sources')
+  await press(page, 'Add datasource')
+  await type(page, 'Name', 'bigVehicles')
+  await choose(page, 'doctypeId', 'Vehicles')
+  const rule = onTop(page).locator('.lexpr')
+  for (const word of ['Seats', 'greater than (value)']) await rule.getByRole('button', { name: word, exact: true }).click()
+  await page.keyboard.type('4')
+  await press(page, 'Save')
+  await expect(onTop(page)).toContainText('BigVehicles')
+
+  await goHome(page)
+  await tile(page, 'Custom Folders').click()
+  await tile(page, 'Vehicles').click()
+  await rows(page).filter({ hasText: 'Jeep' }).click()
+  await expect(field(page, 'seats').locator('input')).toBeVisible()
+  await expect(field(page, 'no').locator('input')).toHaveCount(0)
+  await chooseAction(page, 'Approve')
+  await expect(rows(page).filter({ hasText: 'Jeep' })).toContainText(/Vehicle Number:\s*101(?!\.)/)
 })
 
 test('partners get what is ticked for their group', async ({ page, system }) => {

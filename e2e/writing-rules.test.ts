@@ -1,16 +1,13 @@
 import type { Page } from '@playwright/test'
-import { chooseAction, configure, create, openFolder, openSettings, press, rows, type Values } from './folders'
+import { chooseAction, configure, create, makeFolder, openFolder, openSettings, press, rows } from './folders'
 import { makeFirm, onTop, tile } from './people'
 import { expect, test } from './system'
 
 /** A folder with a state that only steps change. */
 async function makeVehicles(ask: Awaited<ReturnType<typeof makeFirm>>['ask']) {
-  const { businessId } = (await ask('/shells/list')).result[0].env
-  const { blank } = (await ask('/shells/business-env-list')).result[0].bsettings.folders.folder[businessId]
-  const write = (edits: Values, txnId = 'edit') => ask('/settings/applyTransaction', { txnId, userInput: { edits, scope: 'business' } })
-  await write({ [`folders.folder.${businessId}.vehicles`]: { ...blank, id: 'vehicles', label: 'Vehicles' } }, 'create')
+  const write = await makeFolder(ask, 'vehicles', 'Vehicles')
   const data = ['Asked', 'Approved', 'Rejected'].map((label) => ({ id: label.toLowerCase(), label }))
-  await write({ [`resources.datasource.${businessId}.states`]: { id: 'states', data } })
+  await write({ 'resources.datasource.states': { id: 'states', data } })
   const state = { id: 'state', label: 'State', type: 'select', datasource: 'states', textField: 'label', defaults: 'asked' }
   await configure(ask, { 'vehicles.customField.state': state })
   await configure(ask, { 'vehicles.txn.approve': { id: 'approve', label: 'Approve' } }, 'create')

@@ -31,7 +31,8 @@ const builder = createBrixelBuilder(
 )
 
 test.each([
-  ['number', 'filter', 16],
+  ['number', 'filter', 14],
+  ['number', 'value', 4],
   ['text', 'filter', 8],
   ['switch', 'txnPermissions', 4],
   ['date', 'filter', 0],

@@ -64,7 +64,15 @@ const comparisons = [
   ['=', 'equal to'],
 ] as const
 
+const calculations = [
+  ['+', 'plus'],
+  ['-', 'minus'],
+  ['*', 'times'],
+  ['/', 'divided by'],
+] as const
+
 const operators: BuilderOperator[] = [
+  ...calculations.map(([id, label]): BuilderOperator => ({ id, label, target: 'fields' })),
   ...comparisons.flatMap(([id, label]): BuilderOperator[] => [
     { id, label: `${label} (value)`, target: 'values' },
     { id, label: `${label} (field)`, target: 'fields' },
@@ -73,12 +81,12 @@ const operators: BuilderOperator[] = [
   { id: '=', label: 'equal to (next value)', target: 'nextVal' },
 ]
 
-const everyComparison = comparisons.map(([id]) => id).filter((id) => id !== '=')
+const ofNumbers = comparisons.map(([id]) => id).filter((id) => id !== '=' && id !== 'contains')
 const ofWords = ['==', '!=', 'contains', 'containedIn']
 
 /** What a condition can ask about a field. Without an operator the field is not offered. */
 const conditions: Record<StoredFieldType, string[]> = {
-  number: everyComparison,
+  number: ofNumbers,
   text: ofWords,
   textarea: ofWords,
   tel: ofWords,
@@ -104,6 +112,8 @@ interface Domain {
   operators: Record<string, string[]>
   /** Targets of "=" that make no sense there. */
   without?: BuilderOperator['target']
+  /** Also fields that no operator takes can be used as they are. */
+  offersAll?: boolean
   /** Conditions may ask about the user. */
   asksAboutUser?: boolean
 }
@@ -111,12 +121,18 @@ interface Domain {
 const condition: Domain = { operators: conditions, asksAboutUser: true }
 const linkInput: Domain = { operators: assignments, without: 'userInput' }
 
+const calculation: Domain = {
+  operators: { number: calculations.map(([id]) => id), text: ['+'], textarea: ['+'], tel: ['+'] },
+  offersAll: true,
+}
+
 /** By what an expression is for. Elsewhere every field is offered and no operator. */
 const domains: Record<string, Domain> = {
   txnPermissions: condition,
   txnConditions: condition,
   txnNotifications: condition,
   filter: condition,
+  value: calculation,
   txnActions: { operators: assignments, without: 'fields' },
   txnUserInputs: linkInput,
   txnUserInputFilters: linkInput,
@@ -143,7 +159,7 @@ export function createBrixelBuilder(
     getFieldsList(doctypeId, domainId = '', options = {}) {
       const domain = domainOf(domainId)
       const offered = fieldsOf(doctypeId)
-        .filter(({ type }) => !domain || operatorIds(domain, type).length > 0)
+        .filter(({ type }) => !domain || domain.offersAll || operatorIds(domain, type).length > 0)
         .sort(byLabel)
       if (domain?.asksAboutUser) return [...userFields, ...offered]
       if (domainId === 'txnActions') return offered.filter(isSetByHand)

@@ -77,6 +77,8 @@ interface FolderKind {
   rowTemplate?: string
   /** The field in which the search box looks. */
   searchField?: string
+  /** What a message calls a record, in place of "document". */
+  noun?: string
   /** Records without a date that one could choose, and whose `type` is not their folder. */
   isPlain?: true
   /** A phone keeps its lists for times without a connection. */
@@ -112,6 +114,7 @@ const kinds = {
   vyxAddressbookService: {
     listRoute: '/txn/list',
     rowTemplate: 'partials/addressbook-row.html',
+    noun: 'contact',
     searchField: 'name',
     isPlain: true,
     isKept: true,
@@ -125,6 +128,7 @@ const kinds = {
   vyxProductsService: {
     listRoute: '/txn/list',
     rowTemplate: 'partials/products-row.html',
+    noun: 'product',
     searchField: 'name',
     isPlain: true,
     lookUps: ['products', productLookUps],
@@ -132,6 +136,7 @@ const kinds = {
   vyxMediaService: {
     listRoute: '/txn/list',
     rowTemplate: 'partials/media-row.html',
+    noun: 'Media file',
     searchField: 'name',
     recordPage: 'partials/media-details.html',
   },
@@ -219,7 +224,7 @@ function createFolder(services: Services, kind: FolderKind, ref: FolderRef): Fol
       const fields = folder.ask<FieldDef[]>('filterEditorFields', { selTxn: 'filter' }) ?? folder.filters()
       return vyxRowset.create(folder.rowsetParams(name), { ...filterConditions(fields, filterValues), ...inFolder(ref) }, control)
     },
-    getRow: (id) => records.fetchRecord(ref, id, kind.listRoute),
+    getRow: (id) => records.fetchRecord(ref, id, kind.listRoute, kind.noun),
     applyTransaction: (txn) => records.applyTransaction({ folder: ref, ...txn, hasTabs: kind.tabs !== undefined }),
     async openRowDetails(row, txnId, label = folder.label) {
       const permitted = folder.permittedTxns(row).map(({ id }) => id)

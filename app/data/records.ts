@@ -6,7 +6,8 @@ import type { ListReply, Row } from './vyx-rowset'
 
 /** One record, one transaction. */
 export interface Records {
-  fetchRecord(folder: FolderRef, id: number | string, listRoute?: string): Promise<Row>
+  /** `noun` names it when it is gone. */
+  fetchRecord(folder: FolderRef, id: number | string, listRoute?: string, noun?: string): Promise<Row>
   /** Runs a transaction and brings its answer into the folder's list. Resolves with the changed rows. */
   applyTransaction(txn: Transaction): Promise<Row[]>
 }
@@ -29,9 +30,9 @@ interface Transaction {
 
 export function createRecords({ http, vyxDoctypeService, vyxRowset, vyxShell }: Services): Records {
   return {
-    async fetchRecord(folder, id, listRoute = '/txn/list') {
+    async fetchRecord(folder, id, listRoute = '/txn/list', noun = 'document') {
       const { result } = await http.post<ListReply>(listRoute, { filters: { id, ...inFolder(folder) } }, { timeout: readTimeout })
-      if (!result[0]) throw new Error('document does not exist')
+      if (!result[0]) throw new Error(`${noun} does not exist`)
       return result[0]
     },
     async applyTransaction({ folder, txnId, id = null, userInput, reqId, timeout, route = routeOf(folder), hasTabs }) {

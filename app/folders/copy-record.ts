@@ -17,7 +17,7 @@ export function copyOfRecord(folder: Folder, row: Row): Row {
   return copy
 }
 
-/** Locked fields to which a transaction of the folder assigns a value. */
+/** Fields that only steps change, and locked ones to which a transaction of the folder assigns a value. */
 function lockedSteps(folder: Folder): string[] {
   const txns = folder.ask<TxnDef[]>('txns') ?? []
   const editsOf = vyxExpressionUtils.lexprExportFn(folder.doctypes, 'txnActions', 'editObj')
@@ -30,7 +30,8 @@ function lockedSteps(folder: Folder): string[] {
   }
   const assigned = new Set(txns.flatMap(assignedBy))
   const fields = folder.ask<FieldDef[]>('fields', { selTxn: 'edit' }) ?? []
-  return fields.filter(({ id, readonly }) => readonly && assigned.has(id ?? '')).map(fieldPath)
+  const closed = folder.doctypes.closedBySteps(folder.ref.doctypeId, 'edit', {}, {})
+  return fields.filter((field) => closed.has(fieldPath(field)) || (field.readonly && assigned.has(field.id ?? ''))).map(fieldPath)
 }
 
 /** Picked records and options as their ids, the way a record is sent. */

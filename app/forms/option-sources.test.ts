@@ -102,7 +102,7 @@ it('tells of a failure and asks again', async () => {
   await turn()
   expect(list.failure).toBe('There is nothing at this address.')
   answers['/countries'] = { result: rows, rowCount: 2 }
-  await list.retry()
+  await list.retry!()
   expect([list.failure, list.options.length]).toEqual([undefined, 2])
   await expect(optionSources.translateDataValues({ type: 'select', source: { service: 'vyxNobody' } })).rejects.toThrow(
     'Cannot decide the source',

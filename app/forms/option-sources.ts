@@ -24,8 +24,8 @@ export interface OptionList {
   readonly failure?: string
   /** Rows that the source has beyond those that were fetched. */
   readonly more: number
-  /** Asks again after a failure. */
-  retry(): Promise<unknown>
+  /** Asks again after a failure, where that may help. */
+  retry?(): Promise<unknown>
   /** Keeps the list until the function that this gives is called. */
   use(): () => void
 }
@@ -53,6 +53,7 @@ interface Request {
 }
 
 interface KeptList extends OptionList {
+  retry(): Promise<unknown>
   /** Under which the store holds its rows. */
   name: string
   askedAt: number
@@ -66,7 +67,6 @@ const fixedList = (options: readonly Option[], failure?: string): OptionList => 
   failure,
   isLoading: false,
   more: 0,
-  retry: async () => {},
   use: () => () => {},
 })
 
@@ -77,7 +77,9 @@ export function createOptionSources(services: Services): OptionSources {
     listFor(field, form) {
       if (!isFetched(field)) return fixedList(givenOptions(field))
       try {
-        return isServiceQuery(field.source!) ? answeredList(field) : fetchedList(requestFor(field, form))
+        if (isServiceQuery(field.source!)) return answeredList(field)
+        const unshared = unsharedFolder(services, field, folderOf(field, form))
+        return unshared ? fixedList([], unshared) : fetchedList(requestFor(field, form))
       } catch (failure) {
         return fixedList([], (failure as Error).message)
       }
@@ -210,6 +212,16 @@ export function folderOf({ doctype, doctypeId, absolute, targetBusinessId, sourc
   if (!named) return undefined
   const { businessId } = folderRef(named)
   return folderRef(named, businessId ?? (absolute ? targetBusinessId : form?.folder?.ref.businessId))
+}
+
+/** Another firm may share a folder and not the one from which a field of it picks. Says so, or nothing. */
+export function unsharedFolder({ vyxDoctypeService, vyxShell }: Services, field: FieldDef, ref?: FolderRef): string | undefined {
+  const { businessId } = vyxShell.getEnv()
+  if (!ref?.businessId || ref.businessId === businessId || ref.doctypeId === 'addressbook') return undefined
+  const { getBsettings } = vyxDoctypeService.forBusiness(ref.businessId)
+  if (getBsettings<object>('folders', 'folder')[ref.doctypeId]) return undefined
+  const { name } = getBsettings<{ name?: string }>('resources', 'profile').profile ?? {}
+  return `${name ?? 'The owner'} does not share the folder for "${field.label || ref.doctypeId}" with you.`
 }
 
 /** A filter as a record of its own; a text is a condition. */

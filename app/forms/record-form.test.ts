@@ -267,3 +267,10 @@ it('locks the id by which a stored record is saved, also where its form would le
     false,
   ])
 })
+
+it('keeps the names of a definition when everything else is cleared', () => {
+  const fields = ['id', 'label', 'type', 'visibleExpr'].map((id) => ({ id, type: 'text' }))
+  const form = createRecordForm({ fields, record: { id: 'state', label: 'State', type: 'text', visibleExpr: 'true' } })
+  form.part('', []).clear()
+  expect(form.record).toEqual({ id: 'state', label: 'State', type: 'text', visibleExpr: null })
+})

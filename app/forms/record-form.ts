@@ -63,7 +63,7 @@ export interface FormPart extends RecordForm {
   undo(): void
   /** The same, to begin anew. */
   reset(): void
-  /** Empties all fields of the whole record that may be changed. Its name and type stay. */
+  /** Empties all fields of the whole record that may be changed, but for what it cannot be without. */
   clear(): void
   /** To be called when its page goes. */
   close(): void
@@ -119,6 +119,12 @@ const fixedQueries = ['fields', 'filterFields', 'filterEditorFields', 'userInput
 /** Those that answer the folder's own definitions, whose texts are compiled already. Their rules read all of its fields. */
 const storedQueries = ['fields', 'generateInvoiceFields']
 
+/** Names and type of a record, which may be the definition of a field. */
+const neverCleared = ['id', 'label', 'type', 'pickertype', 'datasource']
+
+/** In a form for one transaction people enter what it asks for. */
+const formContexts = ['create', 'edit'] as const
+
 /** A filter is never wrong, can ask for what nobody may change, and holds only what was entered. */
 const leftOutOfFilters = ['expr', 'readonlyExpr', 'validExpr']
 
@@ -128,11 +134,13 @@ export function createRecordForm(options: FormOptions): RecordForm {
   const timezone = folder?.doctypes.timezone
   const { isNew = context === 'create' } = options
   const standsForSeveral = Array.isArray(options.row?.id)
+  const formContext = query === 'fields' && !overrideFields ? formContexts.find((each) => each === context) : undefined
   const asksOnce = folder && folder.doctypes.getDocTemplateId(doctypeId) === 'tracking' && fixedQueries.includes(query)
 
   const fields = shallowReactive<FieldDef[]>([])
   const revision = shallowRef(0)
   const writes = shallowRef(0)
+  const closed = shallowRef<ReadonlySet<string>>(new Set())
   const parts = new Set<{ follow(): void; before: State }>()
   const checks = new Set<() => void>()
 
@@ -151,6 +159,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
   const record = options.record ?? startRecord()
   const plain = toRaw(record)
   const signals = createPathSignals(() => plain)
+  const beginning: Row = isNew && formContext ? vyxUtility.clone(plain) : {}
   let baseline: Row = isNew ? {} : vyxUtility.clone(plain)
 
   recalculate()
@@ -175,7 +184,13 @@ export function createRecordForm(options: FormOptions): RecordForm {
       write,
       settle,
       recalculate,
-      isLocked: (field) => isLocked || context === 'view' || field.readonly === true || field.disabled === true || isStoredId(field),
+      isLocked: (field) =>
+        isLocked ||
+        context === 'view' ||
+        field.readonly === true ||
+        field.disabled === true ||
+        isStoredId(field) ||
+        closed.value.has(fieldPath(field)),
       isReplaced(path) {
         void revision.value
         return typed.has(path) && String(vyxUtility.getObjectValueByKey(plain, path) ?? '') !== String(typed.get(path) ?? '')
@@ -253,6 +268,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
     const before = definitions
     if (folder) evaluate(folder.doctypes)
     else definitions ??= fixedFields()
+    if (folder && formContext) closeFields(folder.doctypes, formContext)
     if (definitions === before) followStates(fields, definitions!)
     else followFields(fields, definitions!)
     for (const each of parts) each.follow()
@@ -277,6 +293,11 @@ export function createRecordForm(options: FormOptions): RecordForm {
       compiled = compile(doctypes, definitions!)
     }
     doctypes.evaluateFields(doctypeId, definitions!, evaluationInputs())
+  }
+
+  function closeFields(doctypes: BusinessDoctypes, txnId: 'create' | 'edit') {
+    const paths = doctypes.closedBySteps(doctypeId, txnId, plain, beginning)
+    if (!vyxUtility.isEqual([...paths], [...closed.value])) closed.value = paths
   }
 
   function define() {
@@ -321,7 +342,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
     return Object.assign(view(shown, isLocked, keepsChanges), {
       hasChanges: () => [...written.values()].some((number) => number > opened),
       clear() {
-        const others = openFields(fields).filter((field) => !['id', 'type'].includes(fieldPath(field)))
+        const others = openFields(fields).filter((field) => !neverCleared.includes(fieldPath(field)))
         for (const each of others) {
           // Where a null says "unknown", nothing is no value at all.
           const nothing = each.allowNullValue ? undefined : null

@@ -1,6 +1,6 @@
 import { useServices } from 'app/services'
 import { onScopeDispose } from 'vue'
-import type { FormPart } from './record-form'
+import type { FormPart, RecordForm } from './record-form'
 
 /** The same question as for the changes of a sheet. */
 const question = { message: 'Do you want to save your changes ?', yes: 'Save', no: 'Discard' }
@@ -28,6 +28,14 @@ export function useUnsavedWork({ hasChanges, save }: { hasChanges(): boolean; sa
     isDropped = wantsToSave === false
     return wantsToSave ? save() : isDropped
   }
+}
+
+/** The same for a page that is one form: `page` is its property page. */
+export function useUnsavedForm(form: () => RecordForm, page: () => { keep(): Promise<unknown>; isHalfTyped(): boolean } | null) {
+  return useUnsavedWork({
+    hasChanges: () => form().hasChanges() || page()?.isHalfTyped() === true,
+    save: async () => (await page()!.keep()) !== undefined,
+  })
 }
 
 /** The back control of a page on which part of a record is edited. What was entered stays, or is taken back. */

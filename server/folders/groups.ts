@@ -1,4 +1,5 @@
 /** The user groups of a business. Its settings list their ids, so a new group is a new version of them. */
+import { rulesWithGroup } from 'core/lib/vyx-doctypes'
 import { textsIn } from 'server/body'
 import { Refusal } from 'server/refusal'
 import { raiseVersion } from 'server/settings/change'
@@ -25,6 +26,8 @@ export async function deleteGroups(txn: TxnRun) {
       [folder.ownerBusinessId, JSON.stringify({ customFields: { groups: [id] } }), JSON.stringify({ groups: [id] })],
     )
     if (member) throw new Refusal(422, `"${member.name}" belongs to the group "${name}".`)
+    const [rule] = rulesWithGroup(folder.args)(String(id))
+    if (rule) throw new Refusal(422, `"${name}" is needed by "${rule.name}" in ${rule.folder}.`)
   }
   const deleted = await deleteRecords(txn)
   await raiseVersion(db, folder.ownerBusinessId)

@@ -47,7 +47,7 @@ export function writeFolder(edit: Edit): FolderRow {
   const posted = recordIn(edit.posted) as FolderRow
   const stored = edit.stored as FolderRow | undefined
   const texts = Object.fromEntries(properties.map((key) => [key, textOrNothing(posted[key])]).filter(([, text]) => text !== undefined))
-  if (!texts.label) throw new Refusal(422, 'The display name is missing.')
+  if (!texts.label?.trim()) throw new Refusal(422, 'The display name is missing.')
   refuseTemplate('The print preview template', 'print', texts.printPreviewTemplate)
   refuseTemplate('The row template', 'row', texts.rowTemplate)
   if (!stored) return { ...newFolder(edit, posted), ...texts }

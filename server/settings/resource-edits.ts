@@ -1,5 +1,6 @@
 /** Edits of what folders share: option lists, number sequences, saved views, reports, and the profile of the business. */
 import { readSettings } from 'core/brxl/components/settings'
+import { writtenOptions } from 'core/brxl/templates/resources/choices'
 import {
   type DataSourceDef,
   type DoctypeArgs,
@@ -18,20 +19,22 @@ import { Refusal } from 'server/refusal'
 import type { Edit } from './edits'
 import { fieldsOf } from './shared-folders'
 import { foldersOf } from './tree'
-import { refuseTemplate, refuseUnreadable, refuseWrongText } from './trial'
+import { refuseTemplate, refuseUnusableFilter, refuseWrongText } from './trial'
 
 type Json = Record<string, any>
+
+const labelIn = (label: unknown) => (typeof label === 'string' && label.trim() ? label : undefined)
 
 const capitalised = (id: string) => id[0].toUpperCase() + id.slice(1)
 
 /** A fixed list, or the records of a folder. Where the options are fetched stays as it is stored. */
 export function writeSource(edit: Edit): DataSourceDef {
   const { key, stored } = edit
-  const { label, data, doctypeId, forceServerFetch, filters } = recordIn(edit.posted) as Json
-  const source: DataSourceDef = { ...stored, id: nameIn(edit), label: label || capitalised(key.id) }
-  if (Array.isArray(data) && data.length > 0) {
-    const ids = data.map((option) => recordIn(option).id)
-    if (ids.some((id) => typeof id !== 'number' && (typeof id !== 'string' || !id))) throw new Refusal(422, 'Each option needs an id.')
+  const { label, data: posted, doctypeId, forceServerFetch, filters } = recordIn(edit.posted) as Json
+  const source: DataSourceDef = { ...stored, id: nameIn(edit), label: labelIn(label) ?? capitalised(key.id) }
+  const data = writtenOptions(posted)
+  if (data.length > 0) {
+    refuseWrongIds(data.map((option) => recordIn(option).id))
     const { doctypeId: _, forceServerFetch: _fetch, filters: _filters, retired: _retired, ...list } = source
     const retired = retiredOptions(edit, data)
     return { ...list, data, ...(retired.length > 0 && { retired }) }
@@ -39,6 +42,15 @@ export function writeSource(edit: Edit): DataSourceDef {
   refuseUnknownFolder(edit, doctypeId, filters)
   const { data: _, retired: _retired, ...fromFolder } = source
   return { ...fromFolder, doctypeId, forceServerFetch: forceServerFetch === true, filters: filters || null }
+}
+
+function refuseWrongIds(ids: unknown[]) {
+  if (ids.some((id) => typeof id !== 'number' && (typeof id !== 'string' || !id.trim()))) {
+    throw new Refusal(422, 'Each option needs an id.')
+  }
+  const texts = ids.map(String)
+  const twice = texts.find((id, at) => texts.indexOf(id) < at)
+  if (twice !== undefined) throw new Refusal(422, `Two options have the id "${twice}". Each needs one of its own.`)
 }
 
 /** Records may have options that are not offered any more, and still show their labels. */
@@ -60,16 +72,11 @@ function refuseUnknownFolder({ change: { system, before }, stored }: Edit, docty
   if (!system.doctypes.queryDoctype(before)(doctypeId, [{ serverConfig: 1 }])) {
     throw new Refusal(422, `There is no folder "${doctypeId}".`)
   }
-  // What stands in braces is filled from the open record later on.
-  const filled = typeof filters === 'string' ? filters.replace(/\{[^}\n]+\}/g, (braces) => '1'.padEnd(braces.length)) : ''
-  try {
-    refuseUnreadable(system.doctypes, before, doctypeId, filled)
-  } catch (failure) {
-    throw new Refusal(422, `The filter cannot be read. ${reasonOf(failure, filled)}`)
-  }
-  if (typeof filters === 'string' && filters !== stored?.filters) {
+  if (typeof filters !== 'string' || !filters.trim()) return
+  if (filters !== stored?.filters) {
     refuseWrongText(system.doctypes, before, [doctypeId], filters, { stored: stored?.filters, use: 'search' })
   }
+  refuseUnusableFilter(system.doctypes, before, doctypeId, filters)
 }
 
 export function deleteSource({ change, key }: Edit) {
@@ -95,7 +102,7 @@ export function writeSequence(edit: Edit): SequenceDef {
       ),
     )
   }
-  return { id: nameIn(edit), label: typeof label === 'string' && label ? label : capitalised(key.id), value }
+  return { id: nameIn(edit), label: labelIn(label) ?? capitalised(key.id), value }
 }
 
 /** The number that each sequence gave last. */

@@ -63,7 +63,7 @@ describe.each(testEngines)('an administrator shapes a folder on %s', (engine) =>
     }
   })
 
-  it('where a choice can become several, but not one again, and no type changes under its values', async () => {
+  it('where a choice can become several and one again while no record has two, and no type changes under its values', async () => {
     const kind = { label: 'Kind', type: 'select', datasource: 'results', includeInFilters: true }
     await writeField('kind', kind, 'create')
     await writeField('lines', { type: 'recordset', recordDef: [{ id: 'mark', ...kind }] }, 'create')
@@ -74,10 +74,86 @@ describe.each(testEngines)('an administrator shapes a folder on %s', (engine) =>
     expect(await boss.list('visits', { kind: 'good' })).toMatchObject([
       { id: first, attributes: { customFields: { kind: ['good'], lines: [{ mark: ['bad'] }, {}] } } },
     ])
-    const inTheWay = refused('2 records have a value in "Kind". Add a new field instead.')
-    expect(await writeField('kind', kind)).toMatchObject(inTheWay)
-    expect(await writeField('kind', { label: 'Kind' })).toMatchObject(inTheWay)
+    expect(await writeField('kind', { label: 'Kind' })).toMatchObject(refused('2 records have a value in "Kind". Add a new field instead.'))
     expect(await writeField('kind', { ...several, label: 'Sort' })).toMatchObject(done)
+    expect(await writeField('kind', kind)).toMatchObject(done)
+    expect(await writeField('lines', { type: 'recordset', recordDef: [{ id: 'mark', ...kind }] })).toMatchObject(done)
+    expect(await boss.list('visits', { kind: 'good' })).toMatchObject([
+      { attributes: { customFields: { kind: { id: 'good' }, lines: [{ mark: { id: 'bad' } }, {}] } } },
+    ])
+    await writeField('kind', several)
+    await keep({ kind: ['good', 'bad'] })
+    expect(await writeField('kind', kind)).toMatchObject(refused('1 record has several values in "Kind". Add a new field instead.'))
+  })
+
+  it('where a choice that a rule was written for stays one, and keeps the options that records have', async () => {
+    const source = (id: string, ...ids: string[]) =>
+      write({ [`resources.datasource.${boss.businessId}.${id}`]: { id, data: ids.map((each) => ({ id: each, label: each })) } })
+    const state = { label: 'State', type: 'select', datasource: 'results' }
+    await writeField('state', state, 'create')
+    await writeTxn('judge', { label: 'Judge', conditions: 'state.id == "good"' }, 'txnCreate')
+    expect(await writeField('state', { ...state, allowMultiple: true })).toMatchObject(
+      refused('"State" is needed by "Judge" in Visits, which expects one choice.'),
+    )
+    await remove('visits.txn.judge')
+    await keep({ state: 'good' }, {})
+    await source('marks', 'a', 'b')
+    await source('more', 'good', 'best')
+    expect(await writeField('state', { ...state, datasource: 'marks' })).toMatchObject(
+      refused('1 record has a value in "State". Add a new field instead.'),
+    )
+    expect(await writeField('state', { ...state, datasource: 'more' })).toMatchObject(done)
+  })
+
+  it('where options have ids of their own, and lines that were only begun are left out', async () => {
+    const list = (...data: object[]) => write({ [`resources.datasource.${boss.businessId}.states`]: { id: 'states', data } })
+    expect(await list({ id: 'a', label: 'A' }, {}, { label: ' ' })).toMatchObject(done)
+    expect((await settings()).resources.datasource[boss.businessId].states.data).toEqual([{ id: 'a', label: 'A' }])
+    expect(await list({ id: 'a', label: 'A' }, { id: 'a', label: 'B' })).toMatchObject(
+      refused('Two options have the id "a". Each needs one of its own.'),
+    )
+    expect(await list({ label: 'B' })).toMatchObject(refused('Each option needs an id.'))
+  })
+
+  it('where the filter of a data source works on the database', async () => {
+    await write({ [`resources.datasource.${boss.businessId}.whom`]: { id: 'whom', doctypeId: 'employees' } })
+    await writeField('driver', { type: 'docpicker', datasource: 'whom' }, 'create')
+    await writeField('seats', { type: 'number' }, 'create')
+    await writeField('zone', {}, 'create')
+    const source = (filters: string) =>
+      write({ [`resources.datasource.${boss.businessId}.cars`]: { id: 'cars', doctypeId: 'visits', filters } })
+    for (const filters of [
+      'zone beginsWith "N" and getMonth(txnDate) == "01"',
+      'driver == {driver} and seats > {seats} and zone != {zone}',
+      'zone containedIn {zones}',
+    ])
+      expect(await source(filters), filters).toMatchObject(done)
+    for (const filters of ['seats contains 4', 'seats + 1', 'driver > 5'])
+      expect((await source(filters)).body.message, filters).toMatch(/^The filter cannot be used\. /)
+  })
+
+  it('where every data source that comes with a firm can be stored as it is', async () => {
+    const sources = (await settings()).resources.datasource[boss.businessId]
+    for (const [id, source] of Object.entries(sources))
+      expect(await write({ [`resources.datasource.${boss.businessId}.${id}`]: source }), id).toMatchObject(done)
+  })
+
+  it('where names are words, and no member that every object has', async () => {
+    expect(await writeField('zone', { label: '   ' }, 'create')).toMatchObject(refused('The display name of "zone" is missing.'))
+    for (const id of ['constructor', 'toString', 'valueOf'])
+      expect(await writeField(id, {}, 'create')).toMatchObject(refused(`"${id}" has a meaning of its own. Choose another name.`))
+  })
+
+  it('where a group stays that a rule names', async () => {
+    const group = (txnId: string, id: string | null, userInput = {}) =>
+      boss.post('/txn/apply', { doctypeId: 'groups', txnId, id, userInput })
+    await group('create', null, { id: 'drivers', name: 'Drivers' })
+    await writeTxn('judge', { label: 'Judge', permissions: 'some(env.employee.groups, [each], each == "drivers")' }, 'txnCreate')
+    expect(await group('delete', 'drivers')).toMatchObject(refused('"Drivers" is needed by "Judge" in Visits.'))
+    await writeTxn('judge', { label: 'Judge', permissions: 'envGroups contains "drivers"' })
+    expect(await group('delete', 'drivers')).toMatchObject(refused('"Drivers" is needed by "Judge" in Visits.'))
+    await remove('visits.txn.judge')
+    expect(await group('delete', 'drivers')).toMatchObject(done)
   })
 
   it('where a picker stays with its folder, also when its data source moves', async () => {

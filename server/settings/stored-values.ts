@@ -1,8 +1,9 @@
 /** What records hold decides how their fields can change: no value gets lost, and none remains that its field cannot read. */
 import { folderRowOf } from 'core/brxl/components/settings'
-import { type DoctypeArgs, deliveredDefinition, type FieldDef } from 'core/lib/vyx-doctypes'
+import { type DoctypeArgs, deliveredDefinition, type FieldDef, rulesWith } from 'core/lib/vyx-doctypes'
 import type { StoredFieldType } from 'core/utils/vyx-utility/records'
 import { attributePlace, columnPlace, type Place } from 'server/records/places'
+import { optionIds } from 'server/records/select-options'
 import { type RecordTable, tableOf } from 'server/records/tables'
 import { labelOf, pickedFolder } from 'server/records/values'
 import { Refusal } from 'server/refusal'
@@ -55,11 +56,34 @@ type PlaceFor = (param: Place['param']) => Place
 
 async function followType(records: Records, before: FieldDef, field: FieldDef, place: PlaceFor, listId?: string) {
   const [had, has] = [before, field].map(takesSeveral)
-  if (meaningOf(before) !== meaningOf(field) || (had && !has)) {
-    const count = await countRecords(records, (param) => place(param).is(holdsValue))
-    if (count) throw new Refusal(422, `${recordsHave(count)} a value in "${labelOf(before)}". Add a new field instead.`)
-  } else if (has && !had && field.type === 'select') await makeLists(records, listId ? [listId, field.id!] : [field.id!])
+  const steps = listId ? [listId, field.id!] : [field.id!]
+  const isInTheWay = (condition: (param: Place['param']) => Test) => countRecords(records, (param) => place(param).is(condition(param)))
+  const refuse = (count: number, what: string) => {
+    if (count) throw new Refusal(422, `${recordsHave(count)} ${what} in "${labelOf(before)}". Add a new field instead.`)
+  }
+  if (meaningOf(before) !== meaningOf(field)) return refuse(await isInTheWay(() => holdsValue), 'a value')
+  if (offersOthers(before, field)) refuse(await isInTheWay((param) => isNoneOf(param(labelledIds(field)))), 'a value')
+  if (had && !has) refuse(await isInTheWay(() => holdsSeveral), 'several values')
+  if (field.type !== 'select' || had === has) return
+  if (has && !listId) refuseRules(records, field)
+  await rewriteValues(records, steps, has ? intoList : outOfList)
 }
+
+/** Rules and steps were written for one choice. */
+function refuseRules({ change, folderId }: Records, field: FieldDef) {
+  const [user] = rulesWith(change.system.doctypes, change.before)(folderId, field.id!)
+  if (user) throw new Refusal(422, `"${labelOf(field)}" is needed by "${user.name}" in ${user.folder}, which expects one choice.`)
+}
+
+/** Another list of options, which may lack what records have. */
+const offersOthers = (before: FieldDef, field: FieldDef) =>
+  field.type === 'select' && field.datasource !== before.datasource && !field.dataExpr && !pickedFolder(field)
+
+/** Options that are not offered any more still have their labels. */
+const labelledIds = (field: FieldDef) => [
+  ...optionIds(field),
+  ...((field.source?.retired as { id: unknown }[] | undefined) ?? []).map(({ id }) => String(id)),
+]
 
 /** Another meaning makes the stored values unreadable. */
 const meaningOf = (field: FieldDef) => [field.type, field.type === 'range' && (field.rangeType ?? 'number'), pickedFolder(field)].join()
@@ -88,6 +112,13 @@ async function refuseUnfitValues(records: Records, field: FieldDef) {
 type Test = (value: string) => string
 
 const holdsValue: Test = (value) => `coalesce(${value}, 'null') not in ('null'::jsonb, '""'::jsonb, '[]'::jsonb)`
+const holdsSeveral: Test = (value) => `case jsonb_typeof(${value}) when 'array' then jsonb_array_length(${value}) > 1 end`
+const elementsOf: Test = (value) =>
+  `jsonb_array_elements_text(case jsonb_typeof(${value}) when 'array' then ${value} else jsonb_build_array(${value}) end)`
+const isNoneOf =
+  (ids: string): Test =>
+  (value) =>
+    `${holdsValue(value)} and exists (select from ${elementsOf(value)} as chosen (id) where chosen.id <> all(${ids}::text[]))`
 const isA =
   (...types: string[]): Test =>
   (value) =>
@@ -152,20 +183,32 @@ function scopeOf({ businessId }: Change, folderId: string, { ofContacts }: Recor
   return { values, param, scope: ofContacts ? 'owner_business_id = $1' : `owner_business_id = $1 and type = ${param(folderId)}` }
 }
 
-/** One choice becomes a list of one, in the records or in the lines of a list. */
-async function makeLists({ change, folderId, table }: Records, [fieldId, column]: string[]) {
+/** How one choice becomes a list of one, and back. */
+interface Rewriting {
+  isMeant: Test
+  changed: Test
+}
+
+const intoList: Rewriting = {
+  isMeant: (value) => `${holdsValue(value)} and jsonb_typeof(${value}) <> 'array'`,
+  changed: (value) => `jsonb_build_array(${value})`,
+}
+const outOfList: Rewriting = { isMeant: isA('array'), changed: (value) => `coalesce(${value} -> 0, 'null')` }
+
+/** In the records, or in the lines of a list. */
+async function rewriteValues({ change, folderId, table }: Records, [fieldId, column]: string[], { isMeant, changed }: Rewriting) {
   const { values, param, scope } = scopeOf(change, folderId, table)
   const path = `${param(['customFields', fieldId])}::text[]`
   const value = `(attributes #> ${path})`
-  const listed = (each: string) => `${holdsValue(each)} and jsonb_typeof(${each}) <> 'array'`
   const key = column && `${param(column)}::text`
-  const changed = key
-    ? `(select jsonb_agg(case when ${listed(`(line -> ${key})`)} then jsonb_set(line, array[${key}], jsonb_build_array(line -> ${key})) else line end order by n)
+  const inLine = `(line -> ${key})`
+  const rewritten = key
+    ? `(select jsonb_agg(case when ${isMeant(inLine)} then jsonb_set(line, array[${key}], ${changed(inLine)}) else line end order by n)
         from jsonb_array_elements(${value}) with ordinality as lines (line, n))`
-    : `jsonb_build_array(${value})`
-  const isMeant = key ? `jsonb_typeof(${value}) = 'array' and ${value} <> '[]'` : listed(value)
+    : changed(value)
+  const isRewritten = key ? `jsonb_typeof(${value}) = 'array' and ${value} <> '[]'` : isMeant(value)
   await change.db.rows(
-    `update ${table.name} set attributes = jsonb_set(attributes, ${path}, ${changed}) where ${scope} and ${isMeant}`,
+    `update ${table.name} set attributes = jsonb_set(attributes, ${path}, ${rewritten}) where ${scope} and ${isRewritten}`,
     values,
   )
 }

@@ -14,8 +14,10 @@ import {
   type VyxDoctypes,
   writtenText,
 } from 'core/lib/vyx-doctypes'
+import { fillFilterText } from 'core/utils/vyx-expression/placeholders'
 import { checkTemplate, type TemplateKind } from 'core/utils/vyx-template'
 import { outsideCalls } from 'expressions/run/outside-calls'
+import { booleanCondition } from 'server/records/rights'
 import { Refusal } from 'server/refusal'
 import { entryOf, folderKey } from './tree'
 
@@ -86,8 +88,30 @@ export function refuseWrongText(
   throw new Refusal(422, name ? `There is no "${name}"${name.startsWith('env.') ? '' : ` in ${label}`}.` : problem)
 }
 
+/** What a record may put in the place of braces: by the type of the field that is named there. */
+const samples = [1, 'x', [1], ['x'], true]
+const mostTrials = 1000
+
+/** Tries the filter of a data source as a condition of the database. Its pickers fill the braces from the open record. */
+export function refuseUnusableFilter(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, filter: string) {
+  const names = [...new Set([...filter.matchAll(/\{([^{}\n]+)\}/g)].map(([, name]) => name.trim()))]
+  const trials = samples.length ** names.length
+  let reason = ''
+  for (let trial = 0; trial < Math.min(trials, mostTrials); trial++) {
+    const sampleOf = (name: string) => samples[Math.floor(trial / samples.length ** names.indexOf(name.trim())) % samples.length]
+    try {
+      booleanCondition(doctypes, args, folderId, fillFilterText(filter, sampleOf))
+      return
+    } catch (failure) {
+      reason ||= reasonOf(failure, filter)
+    }
+  }
+  // So many braces cannot all be tried: what is left may fit.
+  if (trials <= mostTrials) throw new Refusal(422, `The filter cannot be used. ${reason}`)
+}
+
 /** Refuses a text that has no meaning in the folder. */
-export function refuseUnreadable(doctypes: VyxDoctypes, args: DoctypeArgs, doctypeId: string, text: unknown) {
+function refuseUnreadable(doctypes: VyxDoctypes, args: DoctypeArgs, doctypeId: string, text: unknown) {
   if (typeof text !== 'string' || text.trim() === '') return
   const fields = doctypes.queryDoctype(args)<FieldDef[]>(doctypeId, [{ fields: 1 }], [[{ selTxn: 'brixel' }]]) ?? []
   expressionsOf(doctypes).transpile({ doctypeId, fields }, args)({ expr: text })

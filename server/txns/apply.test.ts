@@ -146,7 +146,7 @@ describe.each(testEngines)('transactions on records on %s', (engine) => {
     ['a text in a number field', 'create', { rate: 'many' }, '422 Rate is not a number.'],
     ['an invalid value', 'create', { rate: -5 }, '422 Rate must be above zero.'],
     ['a customer that does not exist', 'create', { customerId: [999] }, '422 Customer: this record does not exist.'],
-    ['a state that only a step gives', 'edit', { state: 'approved' }, '403 State cannot be changed.'],
+    ['a state that only a step gives', 'edit', { state: 'approved' }, '403 "State" is changed by "Approve" or "reject".'],
     ['a transaction that does not exist', 'nothing', {}, '422 This transaction does not exist.'],
     ['a function of another kind', 'strange', {}, '422 This transaction does not exist.'],
     ['a function of another folder', 'pay', {}, '422 This transaction does not exist.'],
@@ -192,7 +192,7 @@ describe.each(testEngines)('transactions on records on %s', (engine) => {
 
   it('let a record begin in a state to which its creator may take it', async () => {
     expect((await create({ state: 'approved' })).attributes.customFields.state.id).toBe('approved')
-    expect(await apply('create', null, { state: 'approved' }, ravi)).toBe('403 State cannot be changed.')
+    expect(await apply('create', null, { state: 'approved' }, ravi)).toBe('403 "State" is changed by "Approve" or "reject".')
     expect((await create({ state: 'created' }, ravi)).attributes.customFields.state.id).toBe('created')
   })
 

@@ -27,8 +27,8 @@ describe('a new record', () => {
   }
 
   it('cannot begin where a step does more than to move it there', async () => {
-    expect(await create('recruitment', { recruitmentStatus: 'approved' })).toMatch(/^403 .* cannot be changed/)
-    expect(await create('quotations', { quotationStatus: 'approved' })).toMatch(/^403 .* cannot be changed/)
+    expect(await create('recruitment', { recruitmentStatus: 'approved' })).toMatch(/^403 .* is changed by/)
+    expect(await create('quotations', { quotationStatus: 'approved' })).toMatch(/^403 .* is changed by/)
     expect(await create('leaves', { leaveStatus: 'approved' })).toMatchObject({ leaveStatus: { id: 'approved' } })
   })
 

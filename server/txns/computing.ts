@@ -1,4 +1,6 @@
 /** A changed row as its folder's texts see it: they run on the whole record, and what they assign goes back into the row. */
+
+import { computedFields } from 'core/brxl/components/txns/txn-plan'
 import { compiledFolder, type EvaluationInputs, type FieldDef, newRecord, undeclaredValues } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
@@ -12,7 +14,6 @@ import { isUnknown, storedResult } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 import { withValueAt } from 'server/settings/tree'
 import { dateOf, openRow, readValue, writeValue } from './input'
-import { computedFields } from './txn-plan'
 import type { RecordRun } from './txn-run'
 
 /** Rules may read what others compute, so they run until nothing changes any more. */

@@ -5,6 +5,8 @@
  *     const [contract] = await firm.find('contracts', rule`name == ${name}`)
  *     await firm.create('invoices', { contractId: contract.id })
  */
+
+import { type TxnPlan, txnPlan } from 'core/brxl/components/txns/txn-plan'
 import type { FieldsOf, FolderId, RecordOf } from 'core/brxl/records'
 import type { DoctypeArgs } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
@@ -22,7 +24,6 @@ import { entryOf, profileKey } from 'server/settings/tree'
 import type { System } from 'server/system'
 import { hasPasswords } from './input'
 import { createRecord, deleteRecords, editRecords, type Given } from './record-changes'
-import { type TxnPlan, txnPlan } from './txn-plan'
 import type { RecordRun, TxnRun } from './txn-run'
 
 export interface Firm {

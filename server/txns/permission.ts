@@ -1,4 +1,6 @@
 /** Whether somebody may run a transaction on the records that he names. */
+
+import type { TxnPlan } from 'core/brxl/components/txns/txn-plan'
 import type { Session } from 'server/accounts/sessions'
 import type { Folder } from 'server/records/folder'
 import type { RecordStore } from 'server/records/record-store'
@@ -6,7 +8,6 @@ import { permittedTxns } from 'server/records/rights'
 import type { StoredRecord } from 'server/records/stored-record'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
-import type { TxnPlan } from './txn-plan'
 
 /** The records of a request, whole and locked. */
 export async function readRecords(store: RecordStore, folder: Folder, ids: (number | string)[]): Promise<StoredRecord[]> {

@@ -1,4 +1,6 @@
 /** Creating, changing and deleting records of any kind of folder. Functions of single kinds build on these. */
+
+import { computedFields } from 'core/brxl/components/txns/txn-plan'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { evaluate } from 'server/instance/outside-answers'
@@ -17,7 +19,6 @@ import { computeFields, formFields, judgeFields, runActions, subjectOf, wholeRec
 import { refuseFilesOfOthers } from './files-of-others'
 import { type Changes, mergeChanges, readChanges } from './input'
 import { dropComputed, refuseInvalid, refuseLocked } from './rules'
-import { computedFields } from './txn-plan'
 import type { RecordRun } from './txn-run'
 
 /** What the function itself decides, whatever was posted. Values without a field stand under `attributes`. */

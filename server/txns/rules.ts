@@ -1,5 +1,6 @@
 /** What a client may not change although he may run the transaction. The form shows the same rules, and is not trusted. */
 import { expressionsOf } from 'core/brxl/components/per-library'
+import { computedFields, mayBeginAhead, stepsOfField } from 'core/brxl/components/txns/txn-plan'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { firstPicked, linesOf } from 'core/utils/vyx-utility/record-values'
@@ -12,7 +13,6 @@ import { isEmpty, labelOf, storedResult } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 import { formFields, judgeFields, wholeRecord } from './computing'
 import { openRow, readValue, writeValue } from './input'
-import { computedFields, stepsOfField } from './txn-plan'
 import type { RecordRun } from './txn-run'
 
 interface Change {
@@ -46,8 +46,13 @@ export async function refuseLocked(txn: RecordRun, change: Change): Promise<void
     const id = fieldId(field)
     if (!change.posted.has(id) || computed.has(id) || assigned.has(id)) continue
     const isLocked = change.before ? await isLockedOnEdit(txn, change, field) : await isLockedOnCreate(txn, change, field)
-    if (isLocked) throw new Refusal(403, `${labelOf(field)} cannot be changed.`)
+    if (isLocked) throw new Refusal(403, lockedMessage(txn, field))
   }
+}
+
+function lockedMessage({ system, folder }: RecordRun, field: FieldDef): string {
+  const steps = new Set(stepsOfField(system.doctypes, folder, fieldId(field)).map(({ label }) => `"${label}"`))
+  return steps.size ? `"${labelOf(field)}" is changed by ${[...steps].join(' or ')}.` : `${labelOf(field)} cannot be changed.`
 }
 
 /** A locked picker that fills itself follows the record: it holds what its filter finds for the other values. */
@@ -71,7 +76,6 @@ async function isLockedOnEdit(txn: RecordRun, { before, after }: Change, field: 
   return judged.readonly === true && !(await followsRecord(txn, field, after))
 }
 
-/** A new record may begin where a mere step of the caller would take it: administrators enter approved leaves. */
 async function isLockedOnCreate(txn: RecordRun, { after }: Change, field: FieldDef): Promise<boolean> {
   const { system, folder } = txn
   const steps = stepsOfField(system.doctypes, folder, fieldId(field))
@@ -82,8 +86,7 @@ async function isLockedOnCreate(txn: RecordRun, { after }: Change, field: FieldD
   const beginning = openRow(after)
   writeValue(beginning, field, first)
   const permitted = permittedTxns(system.doctypes, folder.args, folder.id, await wholeRecord(txn, beginning))
-  const leadsThere = (constant: unknown) => constant === undefined || storedResult(field, constant, folder.values) === value
-  return !steps.some(({ txnId, doesMore, constant }) => permitted.has(txnId) && !doesMore && leadsThere(constant))
+  return !mayBeginAhead(steps, permitted, (constant) => storedResult(field, constant, folder.values) === value)
 }
 
 /**

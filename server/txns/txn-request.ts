@@ -1,4 +1,6 @@
 /** One posted transaction, as far as it can be judged before the database transaction begins. */
+
+import { type TxnPlan, txnPlan } from 'core/brxl/components/txns/txn-plan'
 import type { Session } from 'server/accounts/sessions'
 import { idIn, recordIn, textsIn } from 'server/body'
 import { type Folder, openFolder } from 'server/records/folder'
@@ -8,7 +10,6 @@ import type { System } from 'server/system'
 import { type FolderFunction, txnFunctions } from './functions'
 import { hashPasswords, hasPasswords, nestedInput } from './input'
 import { readRecords, refuseUnpermitted } from './permission'
-import { type TxnPlan, txnPlan } from './txn-plan'
 import type { TxnFunction } from './txn-run'
 
 export interface TxnRequest {

@@ -1,3 +1,4 @@
+import type { TxnPlan } from 'core/brxl/components/txns/txn-plan'
 import type { FolderId, RecordOf } from 'core/brxl/records'
 import type { Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
@@ -7,7 +8,6 @@ import type { RecordStore } from 'server/records/record-store'
 import type { StoredRecord } from 'server/records/stored-record'
 import type { RecordRow } from 'server/records/tables'
 import type { System } from 'server/system'
-import type { TxnPlan } from './txn-plan'
 
 /** Work on records of a folder. That of one alone knows their fields: `TxnRun<'quotations'>`. */
 export interface RecordRun<Id extends string = string> {

@@ -12,7 +12,7 @@ const controls = (fields: FieldDef[]): FieldDef[] => fields.flatMap((field) => (
 
 function locked(type: unknown, isColumn?: boolean) {
   const inputs = { selTxn: 'create', values: { type }, containerDoctypeId: 'visits' }
-  const form = fieldForm(resources, isColumn).doctypes.ask<FieldDef[]>('resources', 'fields', inputs)!
+  const form = fieldForm(resources, 'visits', isColumn).doctypes.ask<FieldDef[]>('resources', 'fields', inputs)!
   return controls(form).flatMap(({ path, readonly }) => (readonly === true ? [path] : []))
 }
 

@@ -1,13 +1,13 @@
 /** How an administrator sees the form of a field. */
 import { isSheet, sheetFields } from 'app/forms/field-list'
 import type { FormFolder } from 'app/forms/record-form'
-import { toggle } from 'core/brxl/components/resources/field-builders'
+import { sheet, toggle } from 'core/brxl/components/resources/field-builders'
 import { storedKeys } from 'core/brxl/components/resources/field-storing'
 import type { DataSourceDef, FieldDef } from 'core/lib/vyx-doctypes'
 import { type Values, withChangedForm } from './changed-form'
 
-/** A list keeps its columns whole, a folder only some options of its fields. */
-export function fieldForm(resources: FormFolder, isColumn = false): FormFolder {
+/** `folderId` has the field. A list keeps its columns whole, a folder only some options of its fields. */
+export function fieldForm(resources: FormFolder, folderId: string, isColumn = false): FormFolder {
   const sources = resources.doctypes.getBsettings<DataSourceDef>('resources', 'datasource')
   /** What can be shown or overridden of a picked record follows the data source at once, not only once the field is stored. */
   const withSource = (values: Values): Values => {
@@ -15,7 +15,7 @@ export function fieldForm(resources: FormFolder, isColumn = false): FormFolder {
     return Object.hasOwn(sources, chosen ?? '') ? { ...values, source: sources[chosen] } : values
   }
   const change = (field: FieldDef, { type }: Values) =>
-    shown(isColumn || isKept(field, type?.value ?? type) ? field : { ...field, readonly: true })
+    shown(isColumn || isKept(field, type?.value ?? type) ? field : { ...field, readonly: true }, folderId)
   return withChangedForm(resources, change, withSource)
 }
 
@@ -27,20 +27,23 @@ function isKept(field: FieldDef, type?: string): boolean {
   return isSheet(field) || (type === 'picker' ? kindsOfPicker : [type]).some((kind) => storedKeys(kind).includes(key))
 }
 
-const changes: Record<string, (field: FieldDef) => FieldDef | FieldDef[]> = {
+const changes: Record<string, (field: FieldDef, folderId: string) => FieldDef | FieldDef[]> = {
   type: (field) => ({ ...field, source: { ...field.source, data: differentKinds(field.source!.data as { value: string }[]) } }),
   datasource(field) {
     // No business has this preset.
     if (field.defaults === 'addressbook') return { ...field, defaults: null, notnull: false }
     return field.defaults ? field : [field, toggle('allowMultiple', 'Allow multiple selection', { path: 'allowMultiple' })]
   },
+  // With suggestions and the guide, as all other rules.
+  readonlyExpr: (field, doctypeId) => ({ ...field, domain: 'filter', doctypeId }),
+  expr: (field, doctypeId) => sheet('exprEditor', 'Expression', [{ ...field, domain: 'value', doctypeId }]),
 }
 
-function shown(field: FieldDef): FieldDef | FieldDef[] {
+function shown(field: FieldDef, folderId: string): FieldDef | FieldDef[] {
   const [only, ...others] = sheetFields(field)
   // One line that opens another one would only be in the way.
   if (isSheet(field) && only && isSheet(only) && others.length === 0) return { ...field, data: only.data }
-  return changes[field.id ?? '']?.(field) ?? field
+  return changes[field.id ?? '']?.(field, folderId) ?? field
 }
 
 const differentKinds = (kinds: { value: string }[]) =>

@@ -1,5 +1,5 @@
 /** Texts with placeholders in braces. */
-import { toText } from 'expressions/compile/js/values'
+import { idsIn, toText } from 'expressions/compile/js/values'
 import { brixelText, quotedText } from 'expressions/parse'
 
 /** Gives the value of a placeholder's text. */
@@ -32,7 +32,7 @@ export function fillFilterText(template: string, evaluate: Evaluate): string {
       filled += quoted.hasValue ? textLiteral(quoted.text, filled) : quoted.written
       quoted = undefined
     } else {
-      quoted.text += text ? asWords(evaluate(text)) : part.replace(/^\\(["\\])$/, '$1')
+      quoted.text += text ? asWords(idsIn(evaluate(text))) : part.replace(/^\\(["\\])$/, '$1')
       quoted.hasValue ||= Boolean(text)
     }
   }
@@ -45,7 +45,10 @@ function asWords(value: unknown): string {
   return Array.isArray(value) ? JSON.stringify(value) : toText(value)
 }
 
-function asLiteral(value: unknown, before: string): string {
+/** Records count as their ids, and one that was picked alone as itself wherever no list is asked for. */
+function asLiteral(given: unknown, before: string): string {
+  const ids = idsIn(given)
+  const value = Array.isArray(ids) && ids.length < 2 && /[=!]=\s*$/.test(before) ? (ids[0] ?? null) : ids
   if (Array.isArray(value))
     return `[${value.map((item) => (typeof item === 'string' ? quotedText(item) : JSON.stringify(item))).join(', ')}]`
   const isText = typeof value === 'string' || value instanceof Date || (typeof value === 'object' && value !== null)

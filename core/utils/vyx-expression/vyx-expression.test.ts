@@ -173,6 +173,7 @@ describe('calls that only the database can answer', () => {
 
 describe('placeholders', () => {
   const row = { rowIndex: 2, list: [1, 'a'], name: 'x" or true or "', day: '2024-01-31', span: '12 days', path: 'a\\', none: null, qty: 5 }
+  const picked = { state: { id: 'new', label: 'New' }, drivers: [{ id: 7, name: 'Ravi' }], nobody: [] }
 
   test.each([
     ['lines[{rowIndex}].item', 'lines[2].item'],
@@ -194,9 +195,11 @@ describe('placeholders', () => {
     ['day == "{day}" and x == "2024-01-31T"', 'day == "2024" + "-01-31" and x == "2024-01-31T"'],
     ['span == {span}', 'span == "12" + " days"'],
     ['txnDate > date("{day}") + interval({span})', 'txnDate > date("2024-01-31") + interval("12 days")'],
+    ['s == {state} and s != "{state}"', 's == "new" and s != "new"'],
+    ['d == {drivers} or d containedIn {drivers} or d == {nobody}', 'd == 7 or d containedIn [7] or d == null'],
     ['qty == {qty} and x containedIn {list} or y == {none} or z == {}', 'qty == 5 and x containedIn [1, "a"] or y == null or z == {}'],
   ])('the filter %s', (filter, filled) => {
-    const text = service.fillFilter({ row }, {})(filter)
+    const text = service.fillFilter({ row: { ...row, ...picked } }, {})(filter)
     expect(text).toBe(filled)
     expect(parse(text)).toHaveLength(1)
   })

@@ -70,7 +70,7 @@ function listContains(list: unknown[], element: unknown): boolean {
 }
 
 /** Beside a text or a number a chosen record counts as its id, and a picked list as its ids. */
-function idsIn(value: unknown): unknown {
+export function idsIn(value: unknown): unknown {
   if (!Array.isArray(value)) return isRecord(value) ? value.id : value
   spendElements(value.length)
   return value.length > 0 && value.every(isRecord) ? value.map(({ id }) => id) : value

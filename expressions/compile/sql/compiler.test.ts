@@ -55,6 +55,8 @@ describe.each(testEngines)('conditions on %s', (engine) => {
     'envGroups contains "sales" and amount > 100',
     'envAddressbookId == createdBy',
     'status != "open"',
+    'remarks != "Z:\\\\temp"',
+    'qty > null',
     'employeeId == 2',
     'employeeId == "2"',
     '2 == employeeId',

@@ -10,6 +10,9 @@ type Writer = (left: SqlOperand, right: SqlOperand) => string
 /** SQL by the types of both sides, written "left,right". */
 type Rules = Record<string, Writer>
 
+/** What a record does not have can be part of nothing. */
+const never: Writer = () => 'false'
+
 const plainPairs = ['string,string', 'number,number', 'boolean,boolean']
 
 const opTable: { [Name in Operator]?: Rules } = {
@@ -32,19 +35,22 @@ const opTable: { [Name in Operator]?: Rules } = {
     ...forPairs(['string,null', 'number,null', 'boolean,null', 'date,null', 'jsonbArray,null'], (l) => `${term(l, true)} IS NULL`),
   },
   '!=': {
-    ...forPairs([...plainPairs, 'date,date'], differs),
+    // What is empty differs from every value.
+    ...forPairs([...plainPairs, 'date,date'], between('is distinct from')),
     ...forPicked((picked, id) => `(${isOnly(picked, id)}) is not true`),
     ...forPairs(['string,null', 'number,null', 'boolean,null', 'date,null', 'jsonbArray,null'], (l) => `${term(l, true)} IS NOT NULL`),
   },
   contains: {
     'string,string': like((l, pattern) => `${l} like(${pattern})`, '%', '%'),
+    ...forPairs(['string,null', 'jsonbArray,null'], never),
     'jsonbArray,string': (l, r) => `${term(l)} @> ${r.isConstant ? `(${quoteJson(r.value)})::jsonb` : jsonText(r)}`,
     'jsonbArray,number': (l, r) => `${term(l)} @> (${r.isConstant ? quote(term(r)) : `${term(r)}::text`})::jsonb`,
     'jsonbArray,array': (l, r) => `${term(l)} @> ${quoteJson(r.value)}::jsonb`,
     'array,jsonbArray': (l, r) => `${quoteJson(l.value)}::jsonb @> ${rightTerm(r)}`,
   },
-  icontains: { 'string,string': like((l, pattern) => `${l} ilike(${pattern})`, '%', '%') },
+  icontains: { 'string,string': like((l, pattern) => `${l} ilike(${pattern})`, '%', '%'), 'string,null': never },
   containedIn: {
+    ...forPairs(['string,null', 'number,null', 'jsonbArray,null'], never),
     'number,array': (l, r) => inList(l, (r.value as unknown[]).filter((item) => typeof item === 'number').map(String)),
     // Options may have numbers as ids, which are text here.
     'string,array': (l, r) =>
@@ -57,10 +63,10 @@ const opTable: { [Name in Operator]?: Rules } = {
     'array,jsonbArray': (l, r) => `${quoteJson(l.value)}::jsonb <@ (${term(r)})::jsonb`,
     'jsonbArray,array': (l, r) => `${term(l)} <@ ${quoteJson(r.value)}::jsonb`,
   },
-  beginsWith: { 'string,string': like((l, pattern) => `${l} like(${pattern}) `, '', '%') },
-  ibeginsWith: { 'string,string': like((l, pattern) => `${l} ilike(${pattern}) `, '', '%') },
-  endsWith: { 'string,string': like((l, pattern) => `${l} like( ${pattern} )`, '%', '') },
-  iendsWith: { 'string,string': like((l, pattern) => `${l} ilike( ${pattern} )`, '%', '') },
+  beginsWith: { 'string,string': like((l, pattern) => `${l} like(${pattern}) `, '', '%'), 'string,null': never },
+  ibeginsWith: { 'string,string': like((l, pattern) => `${l} ilike(${pattern}) `, '', '%'), 'string,null': never },
+  endsWith: { 'string,string': like((l, pattern) => `${l} like( ${pattern} )`, '%', ''), 'string,null': never },
+  iendsWith: { 'string,string': like((l, pattern) => `${l} ilike( ${pattern} )`, '%', ''), 'string,null': never },
   and: { 'boolean,boolean': connect('and') },
   or: { 'boolean,boolean': connect('or') },
 }
@@ -115,15 +121,19 @@ function isOnly(picked: SqlOperand, id: SqlOperand): string {
   return `${term(picked)} in (jsonb_build_array(${text}), jsonb_build_array(vyx_number(${text})))`
 }
 
-/** Where nothing is chosen, no option is. */
-function differs(left: SqlOperand, right: SqlOperand): string {
-  return between(left.isOption || right.isOption ? 'is distinct from' : '!=')(left, right)
-}
-
-/** Texts follow the order of their characters, as everywhere else, and not the language of the database. */
+/**
+ * Texts follow the order of their characters, as everywhere else, and not the language of the database. A value that a record did
+ * not have counts as 0, as a day long ago, and beside a text as nothing that could be compared.
+ */
 function ordered(operator: string): Rules {
   const compare = between(operator)
-  return { 'number,number': compare, 'date,date': compare, 'string,string': (l, r) => `${term(l)} ${operator} ${rightTerm(r)} collate "C"` }
+  return {
+    ...{ 'number,number': compare, 'date,date': compare },
+    'string,string': (l, r) => `${term(l)} ${operator} ${rightTerm(r)} collate "C"`,
+    'number,null': (l) => `${term(l)} ${operator} 0`,
+    'date,null': (l) => `${term(l)} ${operator} 'epoch'::timestamptz`,
+    'string,null': never,
+  }
 }
 
 /** A divisor of 0 in one record must not end the query, and whole numbers must not divide without a rest. */

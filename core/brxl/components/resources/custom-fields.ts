@@ -3,6 +3,7 @@ import type { DoctypeArgs, FieldDef, QueryFn, VyxDoctypes } from 'core/lib/vyx-d
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { perLibrary } from '../per-library'
 import { folderRowOf, keptPerSettings, readSettings } from '../settings'
+import { writtenText } from '../written-texts'
 import { makeDataSource } from './data-sources'
 import { migrateDefinition } from './old-definitions'
 import { defaultsOfType } from './resource-definitions'
@@ -75,9 +76,18 @@ function resolveField(vyxDoctypes: VyxDoctypes, args: DoctypeArgs, doctypeId: st
   const field = overDefaults(stored, `${doctypeId}.${fieldId}`)
   if (!field) return undefined
   Object.assign(field, { id: fieldId, path: `attributes.customFields.${fieldId}`, label: field.label || inWords(fieldId) })
+  // Editors store the usual format along with everything else.
+  const isUsual = field.type === 'number' && field.format === defaultsOfType('number')!.format
+  if (isUsual && isNumbered(args, doctypeId, fieldId)) field.format = '%d'
   if (field.type === 'recordset') finishColumns(vyxDoctypes, args, field)
   else finishChoice(vyxDoctypes, args, field, doctypeId)
   return field
+}
+
+/** Whether a step gives the field the next number of a sequence, which is a whole one. */
+function isNumbered(args: DoctypeArgs, doctypeId: string, fieldId: string): boolean {
+  const actions = Object.values(folderRowOf(args, doctypeId)?.txn ?? {}).map((txn) => writtenText(txn?.actions) ?? '')
+  return actions.some((text) => [...text.matchAll(/(\w+)\s*=\s*(?:seq\.)?nextval\b/gi)].some(([, id]) => id === fieldId))
 }
 
 /** "Working Days" for `workingDays`. */

@@ -56,7 +56,8 @@ export function namedFields({ fieldsOf, pickedFolder }: FieldPlaces, folderId: s
   }
 }
 
-function elementNames({ right }: FunctionNode): (string | undefined)[] {
+/** What a loop calls the entries of its list. */
+export function elementNames({ right }: FunctionNode): (string | undefined)[] {
   const names = right.value[1]
   return Array.isArray(names) ? names.map(({ value }: ExprNode) => value as string | undefined) : []
 }

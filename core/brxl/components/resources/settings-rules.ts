@@ -4,7 +4,7 @@ import { type ExprNode, listItems, literalText, parse, processNodes } from 'expr
 import { outsideCalls } from 'expressions/run/outside-calls'
 import { readSettings } from '../settings'
 import { isWritten, writtenText } from '../written-texts'
-import { type FieldPlaces, type NamedField, namedFields, placesOf } from './named-fields'
+import { elementNames, type FieldPlaces, type NamedField, namedFields, placesOf } from './named-fields'
 
 /** Labels, as a sentence says them: "Approve" in Leaves. */
 export interface NamedRule {
@@ -65,9 +65,34 @@ export function rulesWithOption(vyxDoctypes: VyxDoctypes, args: DoctypeArgs) {
   }
 }
 
+/** The rules that ask whether somebody belongs to a group. */
+export function rulesWithGroup(args: DoctypeArgs) {
+  return (group: string): NamedRule[] =>
+    rulesOf(args).filter(({ text }) => {
+      if (!text.includes(group)) return false
+      const statements = parsed(withoutBraces(text))
+      return literalsBeside(groupNames(statements), statements).has(group)
+    })
+}
+
+/** The lists of groups in a text, and what loops call one of their entries. */
+function groupNames(statements: ExprNode[]): Set<ExprNode> {
+  const isList = (node?: ExprNode | ExprNode[]) =>
+    !Array.isArray(node) && node?.type === 'Identifier' && /(^|\.)(groups|envGroups)$/.test(node.value)
+  const names = new Set<ExprNode>()
+  processNodes(statements, (node, enclosing) => {
+    if (node.type !== 'Identifier') return
+    const loop = enclosing.find((each) => elementNames(each).includes(node.value.split('.')[0]))
+    if (isList(node) || isList(loop?.right.value[0])) names.add(node)
+  })
+  return names
+}
+
+const withoutBraces = (text: string) => text.replaceAll(/\{[^{}]*\}/g, 'null')
+
 function read(places: FieldPlaces, { text, about, columns = [], fills }: Rule): { named: NamedField[]; statements: ExprNode[] } {
   // What stands in braces is filled in before the text is run.
-  const statements = parsed(text.replaceAll(/\{[^{}]*\}/g, 'null'))
+  const statements = parsed(withoutBraces(text))
   const besideColumns: FieldPlaces = {
     ...places,
     fieldsOf: (id) => (id === about ? [...columns, ...places.fieldsOf(id)] : places.fieldsOf(id)),

@@ -121,7 +121,7 @@ function nameProblem({ id, label }: Definition, stored: unknown): Problem {
   const malformed = stored ? null : malformedName(id)
   if (malformed) return malformed
   if (!stored && unreadableNames.has(id)) return `"${id}" has a meaning of its own in rules. Choose another name.`
-  return label ? null : `The display name of "${id}" is missing.`
+  return label?.trim() ? null : `The display name of "${id}" is missing.`
 }
 
 function typeProblem({ type }: FieldDef): Problem {

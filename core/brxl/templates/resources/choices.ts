@@ -21,6 +21,10 @@ export function chosenValue(value: unknown): string | undefined {
 
 export const isStatic = ({ data }: DataSourceDef) => Array.isArray(data) && data.length > 0
 
+/** Without the lines that were begun and never filled in. */
+export const writtenOptions = (data: unknown): Record<string, unknown>[] =>
+  (Array.isArray(data) ? data : []).filter((option) => [option?.id, option?.label].some((text) => String(text ?? '').trim()))
+
 export function dataSourceChoices(args: DoctypeArgs, isOffered: (source: DataSourceDef) => boolean = () => true): Choice[] {
   const sources = getDataSources(args)
   return Object.keys(sources)

@@ -18,7 +18,7 @@ import { resourceDefinitions } from '../../components/resources/resource-definit
 import { kindTxns } from '../../components/txns/kind-txns'
 import { txnPostValue } from '../../components/txns/txn-editor'
 import { systemTxns } from '../../doctypes/system-doctype'
-import { type Choice, capitalised, isStatic } from './choices'
+import { type Choice, capitalised, isStatic, writtenOptions } from './choices'
 import { getEditor, getTypeFromInputs } from './resource-editors'
 import { datasourceEditor, sequenceEditor } from './source-editors'
 
@@ -86,7 +86,7 @@ const postValue: QueryFn<FieldDef | null> =
 const dsPostValue: QueryFn<DataSourceDef> =
   () =>
   ({ values = {} }) => {
-    const source = values as DataSourceDef
+    const source = { ...values, data: writtenOptions(values.data) } as DataSourceDef
     const { data, doctypeId, forceServerFetch, filters } = source
     return { ...named(source), ...(isStatic(source) ? { data } : { doctypeId, forceServerFetch, filters }) }
   }
@@ -99,7 +99,7 @@ const seqPostValue: QueryFn<SequenceDef> =
     return { ...named(sequence), value: sequence.value }
   }
 
-const named = ({ id, label }: { id?: string; label?: string }) => ({ id, label: label || capitalised(id) })
+const named = ({ id, label }: { id?: string; label?: string }) => ({ id, label: label?.trim() || capitalised(id) })
 
 export function createResourcesDoctype(vyxDoctypes: VyxDoctypes): DoctypeModule {
   return {

@@ -1,10 +1,17 @@
 /** What a folder's settings say about one of its transactions, read once per version of the settings. */
-import { keptPerSettings } from 'core/brxl/components/settings'
-import { isWritten } from 'core/brxl/components/written-texts'
-import { type ClientConfig, type FieldDef, type TxnDef, type VyxDoctypes, writtenText } from 'core/lib/vyx-doctypes'
+import type { ClientConfig, DoctypeArgs, FieldDef, TxnDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
+import { fieldPath } from 'core/utils/vyx-utility/records'
 import { type ExprNode, literalNumber, literalText, parse, processNodes, quotedText, toExprString } from 'expressions/parse'
-import type { Folder } from 'server/records/folder'
-import { fieldId } from 'server/records/folder-plan'
+import { keptPerSettings } from '../settings'
+import { isWritten, writtenText } from '../written-texts'
+
+interface Folder {
+  args: DoctypeArgs
+  id: string
+}
+
+type Row = { attributes?: object }
 
 export interface TxnPlan {
   txnId: string
@@ -117,7 +124,7 @@ function constantOf({ value = '' }: ExprNode): unknown {
   return { true: true, false: false, null: null }[literal] ?? literalNumber(literal)
 }
 
-interface Step extends Pick<TxnPlan, 'txnId' | 'doesMore'> {
+interface Step extends Pick<TxnPlan, 'txnId' | 'label' | 'doesMore'> {
   constant?: unknown
 }
 
@@ -125,21 +132,60 @@ interface Step extends Pick<TxnPlan, 'txnId' | 'doesMore'> {
 export function stepsOfField(doctypes: VyxDoctypes, folder: Folder, id: string): Step[] {
   return [...txnPlans(doctypes, folder).values()]
     .filter(({ isStep }) => isStep)
-    .flatMap(({ txnId, doesMore, assigned }) =>
+    .flatMap(({ txnId, label, doesMore, assigned }) =>
       assigned
         .filter((each) => !each.isAsked && !each.inLines && each.fieldId === id)
-        .map(({ constant }) => ({ txnId, doesMore, constant })),
+        .map(({ constant }) => ({ txnId, label, doesMore, constant })),
     )
 }
 
+/** A new record may begin where a mere step of its maker would take it: administrators enter approved leaves. */
+export function mayBeginAhead(steps: Step[], permitted: ReadonlySet<string>, leadsThere: (constant: unknown) => boolean = () => true) {
+  return steps.some(
+    ({ txnId, doesMore, constant }) => permitted.has(txnId) && !doesMore && (constant === undefined || leadsThere(constant)),
+  )
+}
+
+const keptClosed = keptPerSettings<{ field: FieldDef; steps: Step[] }[]>()
+
+/**
+ * The paths of the fields that the form of a record keeps closed, because only steps change them. A new record is asked with the
+ * values with which it was opened.
+ */
+export function closedBySteps(doctypes: VyxDoctypes, args: DoctypeArgs) {
+  return (id: string, txnId: 'create' | 'edit', row: Row, opened: Row): Set<string> => {
+    const closed = keptClosed(args, `${id}/${txnId}`, () => fieldsOfSteps(doctypes, { args, id }, txnId))
+    const isClosed = ({ field, steps }: (typeof closed)[number]) => {
+      if (txnId === 'edit') return true
+      const { id: fieldId = '' } = field
+      const customFields = { ...valuesOf(row), [fieldId]: valuesOf(opened)[fieldId] }
+      const beginning = { ...row, attributes: { ...row.attributes, customFields } }
+      const permitted = doctypes.queryDoctype(args)<TxnDef[]>(id, [{ permittedTxns: 1 }], [[{ row: beginning }]]) ?? []
+      return !mayBeginAhead(steps, new Set(permitted.map((txn) => txn.id)))
+    }
+    return new Set(closed.filter(isClosed).map(({ field }) => fieldPath(field)))
+  }
+}
+
+/** Without those that the folder computes, or that the transaction assigns itself. */
+function fieldsOfSteps(doctypes: VyxDoctypes, folder: Folder, txnId: string) {
+  const fields = doctypes.queryDoctype(folder.args)<FieldDef[]>(folder.id, [{ fields: 1 }], [[{ selTxn: 'view' }]]) ?? []
+  const computed = computedFields({ ...folder, fields })
+  const assigned = new Set(txnPlan(doctypes, folder, txnId)?.assigned.map(({ fieldId }) => fieldId))
+  return fields
+    .filter(({ id = '' }) => !computed.has(id) && !assigned.has(id))
+    .map((field) => ({ field, steps: stepsOfField(doctypes, folder, field.id ?? '') }))
+    .filter(({ steps }) => steps.length > 0)
+}
+
 /** The fields that the folder's own texts compute. */
-export function computedFields({ args, id, fields }: Folder): ReadonlySet<string> {
+export function computedFields({ args, id, fields }: Folder & { fields: FieldDef[] }): ReadonlySet<string> {
   return keptComputed(args, id, () => new Set(fields.flatMap(assignedByField)))
 }
 
 function assignedByField(field: FieldDef): string[] {
   if (!isWritten(field.expr)) return []
-  const assigned = [fieldId(field)]
+  const assigned = [field.id ?? '']
   processNodes(parse(field.expr), (node) => {
     if (node.type === 'AssignmentOperator') assigned.push(firstName(node.left.value))
   })
