@@ -217,6 +217,103 @@ test('on one phone everybody sends his own visits, and one for another firm reac
   expect((await inOffice(firm.ask))[0]!.createdBy).toMatchObject([{ name: 'Ravi' }])
 })
 
+/** From now on nothing more can be written. */
+async function fillUp(phone: Phone, page: Page) {
+  const refuse = () => {
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('There is no room left.', 'QuotaExceededError')
+    }
+  }
+  await phone.context.addInitScript(refuse)
+  await page.evaluate(refuse)
+}
+
+test('three photos, a new password, a full phone and a line that comes and goes: the office has the visit once, and nobody writes it twice', async ({
+  phone,
+  system,
+}) => {
+  const firm = await makeFirm(system)
+  await configure(firm.ask, visits)
+  const ravi = { ...firm, admin: 'Ravi' }
+  const values = { employeeName: 'Ravi', password: firm.password, groups: ['team', 'admin'] }
+  const { id } = await create(firm.ask, 'employees', 'Ravi', values)
+  const page = await openVisits(phone, ravi)
+  await phone.flightMode(true)
+  const photos = ['gate.png', 'lock.png', 'key.png']
+  await writeVisit(page, 'Broken gate', photos)
+  await save(page)
+  await expect(onTop(page).getByRole('region', { name: 'Waits on this phone' })).toContainText('Broken gate')
+  await writeVisit(page, 'Half written', photos)
+  const password = 'west-gate-7'
+  await firm.ask('/txn/apply', { txnId: 'edit', id, doctypeId: 'employees', userInput: { attributes: { customFields: { password } } } })
+
+  await phone.flightMode(false)
+  await expect(onTop(page)).toContainText('2 records wait on this phone. They are sent when you sign in here again.')
+  await fillUp(phone, page)
+  let uploads = 0
+  await page.route('**/media/upload', (route) => (++uploads % 2 === 0 ? route.abort() : route.continue()))
+  await signIn(page, { ...ravi, password })
+  await expect(async () => {
+    await phone.flightMode(true)
+    await phone.flightMode(false)
+    await expect.poll(() => filesOf(page), { timeout: 2000 }).toEqual([])
+  }).toPass()
+  const inOrder = await inOffice(firm.ask)
+  expect(inOrder.map(({ name }) => name)).toEqual(['Broken gate', 'Half written'])
+  for (const visit of inOrder) expect(valuesOf(visit).photos).toHaveLength(3)
+  // Six photos, of which every second one was cut once.
+  expect(uploads).toBeLessThan(13)
+})
+
+test('a record that cannot be read is named, and goes when nobody wants it', async ({ phone, system }) => {
+  const firm = await makeFirm(system)
+  await configure(firm.ask, visits)
+  const page = await openVisits(phone, firm)
+  await phone.flightMode(true)
+  await writeVisit(page, 'Damaged')
+  await save(page)
+  await damage(page, 'Damaged')
+  await phone.flightMode(false)
+  await openWaiting(page)
+  const question = page.getByRole('alertdialog')
+  await press(page, 'Sync')
+  await expect(question).toContainText(/A record of Site Visit Reports from \d+ \w+ \d{4}, .* is damaged/)
+  await question.getByRole('button', { name: 'Keep' }).click()
+  await expect(line(page, 'damaged')).toBeVisible()
+  await press(page, 'Sync')
+  await question.getByRole('button', { name: 'Delete' }).click()
+  await expect.poll(() => filesOf(page)).toEqual([])
+})
+
+test('a phone whose battery was empty says so before anybody writes, until its clock is set', async ({ phone, system }) => {
+  const firm = await makeFirm(system)
+  await configure(firm.ask, visits)
+  const page = await openVisits(phone, firm)
+  await phone.flightMode(true)
+  const setClock = (time: number) =>
+    page.evaluate((time) => {
+      const behind = Date.now() - time
+      const { now } = Date
+      // biome-ignore lint/suspicious/noGlobalAssign: the page's clock is what is set
+      Date = class extends Date {
+        constructor(...given: []) {
+          super(...((given.length > 0 ? given : [now() - behind]) as []))
+        }
+        static override now = () => now() - behind
+      } as DateConstructor
+    }, time)
+  await setClock(Date.parse('2020-01-03T06:00:00Z'))
+  await chooseAction(page, 'New Site Visit Reports')
+  await expect(onTop(page).getByRole('alert')).toHaveText('This phone says 3 January 2020. Please set its clock.')
+  await onTop(page).getByLabel('Name', { exact: true }).pressSequentially('Gate')
+  await setClock(Date.now())
+  await phone.flightMode(false)
+  await expect(onTop(page).getByRole('alert')).toBeHidden()
+  await save(page)
+  await expect.poll(() => namesInOffice(firm.ask)).toEqual(['Gate'])
+  expect(Math.abs(Date.parse(String((await inOffice(firm.ask))[0]!.txnDate)) - Date.now())).toBeLessThan(25 * 3600_000)
+})
+
 test('a visit that is saved after the session has ended goes out when its writer signs in again', async ({ phone, system }) => {
   const firm = await makeFirm(system)
   await configure(firm.ask, visits)

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { openSettings, picture, rows } from './folders'
+import { openSettings, picture, rows, signOut } from './folders'
 import { expectHome, makeFirm, onTop, signIn, tile } from './people'
 import { announce, expect, pressBack, takePhone, test } from './phone-shell'
 import { startSystem } from './system'
@@ -59,6 +59,20 @@ test('a link opens its page above the present one, and also when it starts the a
   const other = await takePhone(browser, system, { plugins: { App: { getLaunchUrl: { url } } } })
   await expect(heading(await other.start())).toBeVisible()
   await other.context.close()
+})
+
+test('the next person on the phone does not get the report by whose link it was opened', async ({ browser, system }) => {
+  const url = `${system.url}/map-report?payload=${encodeURIComponent('{}')}`
+  const phone = await takePhone(browser, system, { plugins: { App: { getLaunchUrl: { url } } } })
+  const page = await phone.start()
+  await signIn(page, await makeFirm(system))
+  await expect(onTop(page).getByRole('heading', { name: 'Report', exact: true })).toBeVisible()
+  await pressBack(page)
+  await expectHome(page)
+  await signOut(page)
+  await signIn(page, await makeFirm(system))
+  await expectHome(page)
+  await phone.context.close()
 })
 
 test('a build that the server no longer takes is led to the store, but opens without a connection', async ({ browser }) => {

@@ -29,8 +29,8 @@ export interface AppEvents {
   gridDataReady: { id: string }
   /** Asks the list of a rowset to go to one of its ends; without `force` only when it is there already. */
   scrollToEndPoints: { rowsetName: string; direction: 'top' | 'bottom'; force: boolean }
-  /** The server no longer knows the session of somebody who was signed in. */
-  sessionEnded: Record<string, never>
+  /** The server no longer knows the session of somebody who was signed in. It has expired when only the app asked for it. */
+  sessionEnded: { isExpired?: true }
 }
 
 interface RowsetPage {

@@ -93,6 +93,23 @@ test.each([
   expect(ended).toHaveBeenCalledTimes(ends)
 })
 
+test('a refusal that comes after signing in again speaks of the session before', async () => {
+  let refuse = () => {}
+  const { http, localStore, events } = serving(
+    () => new Promise<Response>((resolve) => (refuse = () => resolve(json({ message: 'Please sign in.' }, { status: 401 })))),
+  )
+  const ended = vi.fn()
+  events.on('sessionEnded', ended)
+  localStore.set('ODBSESSID', 'old')
+  localStore.set('employeeId', '5')
+  const asked = http.post('/txn/list')
+  localStore.set('ODBSESSID', 'new')
+  refuse()
+  await expect(asked).rejects.toMatchObject({ status: 401 })
+  expect(localStore.get('ODBSESSID')).toBe('new')
+  expect(ended).not.toHaveBeenCalled()
+})
+
 test('another server that wants a login ends no session', async () => {
   const { http, localStore } = serving(() => json({}, { status: 401 }))
   localStore.set('ODBSESSID', 'own')

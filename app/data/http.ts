@@ -1,6 +1,7 @@
 import type { Services } from 'app/services'
 import { type PackedAnswer, unpackRecords } from 'core/utils/vyx-utility/shared-records'
 import { sendForm, type UploadOptions } from './send-form'
+import { noteServerTime } from './server-time'
 import { readList } from './streamed'
 
 /** Every request to the server. */
@@ -85,10 +86,11 @@ export function createHttp({ config, device, events, localStore }: Services): Ht
     },
     async upload(route, form, options) {
       const address = addressOf(route)
-      const sent = sendForm(address, form, withoutType(headersFor(address)), options).catch(() => {
+      const headers = withoutType(headersFor(address))
+      const sent = sendForm(address, form, headers, options).catch(() => {
         throw noAnswer(options?.signal?.aborted)
       })
-      return take(address, await sent)
+      return take(address, await sent, headers)
     },
   }
 
@@ -100,14 +102,17 @@ export function createHttp({ config, device, events, localStore }: Services): Ht
 
   async function request<Reply>(address: string, init: RequestInit, options: RequestOptions = {}, read?: ReadText): Promise<Reply> {
     const isHidden = options.inBackground && device.info.isPhoneApp && document.hidden
-    return take(address, await (isHidden ? sendThroughShell(address, init) : send(address, init, options, read)))
+    return take(address, await (isHidden ? sendThroughShell(address, init) : send(address, init, options, read)), init.headers)
   }
 
-  function take<Reply>(address: string, { reply, text }: Answer): Reply {
+  function take<Reply>(address: string, { reply, text }: Answer, sent: RequestInit['headers'] = {}): Reply {
     keepSession(address, reply)
+    if (device.info.isPhoneApp && isOwnServer(address)) noteServerTime(localStore, reply.headers.get('date'))
     const data = readBody(text)
     if (reply.ok && data !== undefined) return data as Reply
-    if (reply.status === 401 && isOwnServer(address)) forgetSession()
+    // An answer that took long may speak of the session before.
+    const isOfNow = (sent as Record<string, string>)[sessionHeader] === (localStore.get(sessionKey) || undefined)
+    if (reply.status === 401 && isOwnServer(address) && isOfNow) forgetSession()
     throw new RequestError(messageIn(data) ?? 'The server gave no answer that can be read.', reply.status, data)
   }
 

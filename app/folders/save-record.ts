@@ -31,7 +31,7 @@ const beforeSave: Record<string, Record<string, (input: SaveInput) => Promise<vo
  * none when a new record waits on the phone.
  */
 export async function saveRecord(folder: Folder, form: SavedForm): Promise<Row[]> {
-  const { device, dialogs, vyxPendingtxnsService } = folder.services
+  const { device, dialogs } = folder.services
   const entered = form.changes()
   if (!mayWait(folder, form)) return send(folder, form, entered)
   if (device.isOnline()) {
@@ -42,10 +42,21 @@ export async function saveRecord(folder: Folder, form: SavedForm): Promise<Row[]
       if (!isUnanswered(failure as RequestError) && (failure as RequestError).status !== 401) throw failure
     }
   }
-  const reqId = unanswered.get(form)?.reqId ?? newReqId()
-  await vyxPendingtxnsService.keep({ folder: folder.ref, folderLabel: folder.label, reqId, userInput: entered })
+  await keepOnPhone(folder, form, entered)
   dialogs.showNotice('Saved on this phone. It is sent by itself.')
   return []
+}
+
+/** Puts a record, as far as it is written, among those that wait on the phone. False when it may not wait. */
+export async function letRecordWait(folder: Folder, form: SavedForm): Promise<boolean> {
+  if (!mayWait(folder, form)) return false
+  await keepOnPhone(folder, form, form.changes())
+  return true
+}
+
+function keepOnPhone({ label, ref, services }: Folder, form: SavedForm, userInput: Record<string, unknown>) {
+  const reqId = unanswered.get(form)?.reqId ?? newReqId()
+  return services.vyxPendingtxnsService.keep({ folder: ref, folderLabel: label, reqId, userInput })
 }
 
 /** A photo proves who is there now, by the server's clock. */

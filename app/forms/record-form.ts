@@ -52,6 +52,8 @@ export interface RecordForm {
   faults(): FieldDef[]
   /** Recalculates, checks and saves. Rejects with `InvalidForm` or with the failure; the form then keeps everything. */
   save(): Promise<unknown>
+  /** The save that is under way. */
+  readonly saving: Promise<unknown> | undefined
   /** Takes over the record as it was saved elsewhere, except what was edited here. */
   takeOver(row: Row): void
 }
@@ -213,6 +215,9 @@ export function createRecordForm(options: FormOptions): RecordForm {
       faults() {
         recalculate()
         return shown.filter((field) => field.valid === false && isShown(field) && (!standsForSeveral || isWritten(fieldPath(field))))
+      },
+      get saving() {
+        return saving
       },
       save: () => (saving ??= save(form, keepsChanges).finally(() => (saving = undefined))),
       takeOver,

@@ -1,4 +1,6 @@
 import { useServices } from 'app/services'
+import type { Dialogs } from 'app/shell/dialogs'
+import { useOpenWork } from 'app/shell/open-work'
 import { onScopeDispose } from 'vue'
 import type { FormPart, RecordForm } from './record-form'
 
@@ -7,26 +9,39 @@ const question = { message: 'Do you want to save your changes ?', yes: 'Save', n
 /** What is on its way can no longer be discarded. */
 const questionWhileSaving = { message: 'Your changes are being saved. Do you want to leave this page ?', yes: 'Leave' }
 
+interface UnsavedWork {
+  hasChanges(): boolean
+  /** Says whether it has saved. */
+  save(): Promise<boolean>
+  /** The save that is under way. */
+  saving(): Promise<unknown> | undefined
+}
+
 /**
- * Nobody loses what he has typed by leaving. Gives the `mayLeave` of a page: it asks while there are changes. `save` says
- * whether it has saved. Before the browser itself leaves, it asks in its own way.
+ * Nobody loses what he has typed by leaving. Gives the `mayLeave` of a page: it asks while there are changes. Before the browser
+ * itself leaves, it asks in its own way.
  */
-export function useUnsavedWork({ hasChanges, save }: { hasChanges(): boolean; save(): Promise<boolean> }): () => Promise<boolean> {
-  const { dialogs, loader, progress } = useServices()
+export function useUnsavedWork({ hasChanges, save, saving }: UnsavedWork): () => Promise<boolean> {
+  const { dialogs, loader } = useServices()
+  const openWork = useOpenWork()
   let isDropped = false
-  const warn = (event: Event) => !isDropped && hasChanges() && event.preventDefault()
+  const warn = (event: Event) => !isDropped && !openWork.isGivenUp && hasChanges() && event.preventDefault()
   addEventListener('beforeunload', warn)
-  onScopeDispose(() => removeEventListener('beforeunload', warn))
+  onScopeDispose(async () => {
+    // Who has left while it was being saved would lose it all the same.
+    await Promise.allSettled([saving()])
+    removeEventListener('beforeunload', warn)
+  })
 
   return async () => {
     if (!hasChanges()) return true
-    if (loader.shown || progress.shown) {
-      isDropped = (await dialogs.showChoice(questionWhileSaving)) === true
-      return isDropped
+    const underWay = saving()
+    if (underWay) {
+      const leaves = await dialogs.showChoice({ ...questionWhileSaving, until: underWay })
+      if (leaves) loader.hide()
+      return leaves === true || !hasChanges()
     }
-    const wantsToSave = await dialogs.showChoice(question)
-    isDropped = wantsToSave === false
-    return wantsToSave ? save() : isDropped
+    return settleChanges(dialogs, { hasChanges, save, undo: () => (isDropped = true) })
   }
 }
 
@@ -35,7 +50,20 @@ export function useUnsavedForm(form: () => RecordForm, page: () => { keep(): Pro
   return useUnsavedWork({
     hasChanges: () => form().hasChanges() || page()?.isHalfTyped() === true,
     save: async () => (await page()!.keep()) !== undefined,
+    saving: () => form().saving,
   })
+}
+
+/** Before something else is done with what is edited: changes are saved or taken back. False when the user would rather stay. */
+export async function settleChanges(
+  dialogs: Dialogs,
+  { hasChanges, save, undo }: Pick<UnsavedWork, 'hasChanges' | 'save'> & { undo(): unknown },
+): Promise<boolean> {
+  if (!hasChanges()) return true
+  const wantsToSave = await dialogs.showChoice(question)
+  if (wantsToSave) return save()
+  if (wantsToSave === false) undo()
+  return wantsToSave === false
 }
 
 /** The back control of a page on which part of a record is edited. What was entered stays, or is taken back. */

@@ -1,7 +1,8 @@
-import { readTimeout } from 'app/data/http'
+import { type RequestError, readTimeout } from 'app/data/http'
 import type { Services } from 'app/services'
 import type { FieldDef } from 'core/utils/vyx-utility/records'
 import { type Component, markRaw, ref, shallowReactive, shallowRef } from 'vue'
+import { useSessionEnd } from './session-end'
 
 /** Everything that lies over a page: questions and messages, the loader, the progress bar. */
 export interface Dialogs {
@@ -14,9 +15,11 @@ export interface Dialogs {
   /** The text may hold markup: escape the values in it. */
   showConfirm(message: DialogText | { component: Component; title?: string }): Promise<boolean>
   /** A question whose answers have words of their own. Nothing when it is left open. */
-  showChoice(question: { title?: string; message: string; yes: string; no?: string }): Promise<boolean | undefined>
+  showChoice(question: { title?: string; message: string; yes: string; no?: string } & Passing): Promise<boolean | undefined>
   /** The typed text, or the empty text when cancelled. */
   showPrompt(message: DialogText): Promise<string>
+  /** The typed password, or `false` for the other answer. The empty text when it is left open. */
+  showPassword(question: { title: string; message: string; no: string } & Passing): Promise<string | false>
   /** What became of each of several records. */
   showStatusDetail(details: StatusDetail): Promise<void>
   /** True after "Ok". The fields stand in their `displayOrder`; their values are written into `result` meanwhile. */
@@ -31,6 +34,11 @@ interface DialogText {
   title?: string
 }
 
+/** A question that closes by itself, left open, when there is nothing more to ask. */
+interface Passing {
+  until?: Promise<unknown>
+}
+
 interface StatusDetail {
   message: { title?: string; status?: string; err?: string }[]
   notes?: string
@@ -42,7 +50,7 @@ interface ModalForm {
   result: Record<string, unknown>
 }
 
-export type DialogKind = 'alert' | 'confirm' | 'prompt' | 'statusDetail' | 'modalForm' | 'response'
+export type DialogKind = 'alert' | 'confirm' | 'prompt' | 'password' | 'statusDetail' | 'modalForm' | 'response'
 
 export interface OpenDialog {
   kind: DialogKind
@@ -63,7 +71,7 @@ export interface OpenDialog {
 
 const noticeTime = 4000
 
-export function createDialogs(): Dialogs {
+export function createDialogs(services: Services): Dialogs {
   const open = shallowRef<OpenDialog>()
   const notice = ref<string>()
   const waiting: OpenDialog[] = []
@@ -76,10 +84,15 @@ export function createDialogs(): Dialogs {
     get notice() {
       return notice.value
     },
-    showAlert: (message) => ask({ kind: 'alert', title: 'Alert' }, textOf(message), undefined),
+    async showAlert(message) {
+      // Who is asked for his password needs no other word about it.
+      const isAskedAlready = (message as RequestError | undefined)?.status === 401 && useSessionEnd(services).isUnderWay
+      if (!isAskedAlready) await ask({ kind: 'alert', title: 'Alert' }, textOf(message), undefined)
+    },
     showConfirm: (message) => ask({ kind: 'confirm', title: 'Confirm' }, asMarkup(textOf(message)), false),
     showChoice: (question) => ask<boolean | undefined>({ kind: 'confirm', title: 'Confirm' }, question, undefined),
     showPrompt: (message) => ask({ kind: 'prompt', title: 'Prompt' }, textOf(message), ''),
+    showPassword: (question) => ask<string | false>({ kind: 'password', title: question.title }, question, ''),
     showStatusDetail: (details) => ask({ kind: 'statusDetail', title: 'Status Info' }, { details }, undefined),
     showModalForm: (form) => ask({ kind: 'modalForm', title: form?.title ?? '' }, formOf(form), false),
     showResponse: ({ title, text }, mode) =>
@@ -93,7 +106,7 @@ export function createDialogs(): Dialogs {
 
   function ask<Answer>(
     kind: Pick<OpenDialog, 'kind' | 'title'>,
-    content: Partial<OpenDialog> | undefined,
+    content: (Partial<OpenDialog> & Passing) | undefined,
     cancelled: Answer,
   ): Promise<Answer> {
     if (!content) return Promise.resolve(cancelled)
@@ -107,6 +120,12 @@ export function createDialogs(): Dialogs {
       const dialog: OpenDialog = { ...kind, ...content, title: content.title ?? kind.title, answer, cancel: () => answer(cancelled) }
       waiting.push(dialog)
       showNext()
+      const pass = () => {
+        if (waiting.includes(dialog)) waiting.splice(waiting.indexOf(dialog), 1)
+        else dialog.cancel()
+        resolve(cancelled)
+      }
+      content.until?.then(pass, pass)
     })
   }
 

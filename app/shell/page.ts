@@ -26,6 +26,8 @@ interface Page<Options> {
   close(): Promise<void>
   /** Opens another page in the place of this one, unless this one has gone already. */
   replaceWith(address: string, options?: PageOptions): Promise<void>
+  /** Opens this page once more, after it has closed. */
+  openAgain(options: Partial<Options>): Promise<void>
 }
 
 export const pageKey: InjectionKey<OpenPage> = Symbol('page')
@@ -47,6 +49,7 @@ export function usePage<Options extends object = PageOptions>(wishes: PageWishes
     isOpen: () => navigator.isOpen(page),
     close: () => navigator.close(page),
     replaceWith: (address, options) => navigator.replacePage(page, address, options),
+    openAgain: (options) => navigator.push(page.address, { ...page.options, ...options }),
   }
 }
 

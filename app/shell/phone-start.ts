@@ -22,9 +22,18 @@ export async function followPhone(services: Services) {
   vyxRowset.keepIn(useRowsetCache(services))
   await App.addListener('appUrlOpen', ({ url }) => shellLoad.openLink(url))
   const launch = await App.getLaunchUrl()
-  if (launch?.url) shellLoad.openLink(launch.url)
+  if (launch?.url && isFollowedNow(launch.url)) shellLoad.openLink(launch.url)
   await followPushMessages(services)
   await SplashScreen.hide()
+}
+
+const followedKey = 'followedLaunchUrl'
+
+/** The shell names the link that started the app for as long as it lives, also after each reload. */
+function isFollowedNow(url: string): boolean {
+  if (sessionStorage.getItem(followedKey) === url) return false
+  sessionStorage.setItem(followedKey, url)
+  return true
 }
 
 /** The server names the oldest build that it works with. Without a connection the app opens. */

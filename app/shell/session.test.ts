@@ -4,6 +4,7 @@ import { answering } from 'app/testing/answering'
 import { expect, test, vi } from 'vitest'
 import { createLocalStore, type LocalStore } from './local-store'
 import type { SessionRow } from './session'
+import { useSessionEnd } from './session-end'
 
 const asha: SessionRow = { employeeId: '17', businessId: 3, addressbookMemberName: 'Asha Rao', loginName: '9800000001', groups: ['admin'] }
 
@@ -57,9 +58,11 @@ test('signing out needs the server; a session that has ended there ends here', a
 
   const online = load(localStore, { '/auth/verifySession': {} })
   const alert = vi.spyOn(online.dialogs, 'showAlert').mockReturnValue(new Promise(() => {}))
+  vi.stubGlobal('addEventListener', () => {})
+  useSessionEnd(online).follow()
   online.session.createSession()
   await online.session.verifySession()
-  expect(alert).toHaveBeenCalledWith({ title: 'Alert', message: 'Session expired' })
-  expect(online.session.isLoggedIn()).toBe(false)
   expect(localStore.get('employeeId')).toBeUndefined()
+  await vi.waitFor(() => expect(alert).toHaveBeenCalledWith({ title: 'Alert', message: 'Session expired' }))
+  expect(online.session.isLoggedIn()).toBe(false)
 })

@@ -1,7 +1,7 @@
 import { readTimeout } from 'app/data/http'
+import { serverTimeKey } from 'app/data/server-time'
 import type { Services } from 'app/services'
 import { shallowRef } from 'vue'
-import { restart } from './restart'
 
 /** Who is signed in. Kept in the browser, so that a reload asks nobody. */
 export interface Session {
@@ -15,8 +15,10 @@ export interface Session {
   logout(): Promise<void>
   /** Makes the session from a row of the server, or from what is stored. */
   createSession(row?: SessionRow): void
-  /** Asks the server whether the session still lives. If not, the user is told and the app starts again. */
+  /** Asks the server whether the session still lives. If not, the event "sessionEnded" follows. */
   verifySession(): Promise<SessionRow>
+  /** From now on nobody is signed in. */
+  end(): void
 }
 
 interface SessionInfo {
@@ -48,9 +50,9 @@ interface LoginCredentials {
 const sessionKeys = ['employeeId', 'businessId', 'employeeName', 'businessName', 'loginName', 'groups'] as const
 const ownerKey = 'storageOwner'
 /** These belong to the device, whoever uses it. */
-const deviceKeys = ['ODBSESSID', 'appConfig', 'appRegId', 'minSupportedAppVersion']
+const deviceKeys = ['ODBSESSID', 'appConfig', 'appRegId', 'minSupportedAppVersion', serverTimeKey]
 
-export function createSession({ dialogs, http, localStore }: Services): Session {
+export function createSession({ events, http, localStore }: Services): Session {
   const current = shallowRef<SessionInfo>({})
 
   return {
@@ -61,7 +63,7 @@ export function createSession({ dialogs, http, localStore }: Services): Session 
       http.post(credentials.isInternalLogin ? '/internal-dologin' : '/dologin', credentials, { timeout: readTimeout }),
     async logout() {
       await http.post('/logout', {}, { timeout: readTimeout })
-      forget()
+      end()
     },
     createSession(row) {
       const session = row ? readRow(row) : readStored()
@@ -70,6 +72,7 @@ export function createSession({ dialogs, http, localStore }: Services): Session 
       current.value = session
     },
     verifySession,
+    end,
   }
 
   async function verifySession(): Promise<SessionRow> {
@@ -77,8 +80,8 @@ export function createSession({ dialogs, http, localStore }: Services): Session 
       throw new Error('Unable to verify session')
     })
     if (toNumber(row.employeeId) === current.value.employeeId) return row
-    forget()
-    dialogs.showAlert({ title: 'Alert', message: 'Session expired' }).then(() => restart())
+    forgetStored()
+    events.broadcast('sessionEnded', { isExpired: true })
     return row
   }
 
@@ -109,8 +112,13 @@ export function createSession({ dialogs, http, localStore }: Services): Session 
     for (const [key, value] of kept) if (value !== undefined) localStore.set(key, value)
   }
 
-  function forget() {
+  function end() {
     current.value = {}
+    forgetStored()
+  }
+
+  /** The app still knows who was signed in, and whose work is open. */
+  function forgetStored() {
     for (const key of sessionKeys) localStore.remove(key)
   }
 }

@@ -2,9 +2,11 @@ import { loadCode } from 'app/data/load-code'
 import type { Services } from 'app/services'
 import { createBackgroundTasks } from './background-tasks'
 import { type DeepLink, readAddress, takeBrowserLink } from './deep-links'
+import { useOpenWork } from './open-work'
 import { hasPage } from './pages'
 import { restart } from './restart'
 import type { SessionRow } from './session'
+import { waitingNotice } from './session-end'
 
 /** Turns a session into a working app, and ends it. */
 export interface ShellLoad {
@@ -29,6 +31,7 @@ const loginPage = 'partials/login.html'
 const withoutBusinessPage = 'partials/independent-user.html'
 
 const importRowsetCache = () => import('app/data/offline/rowset-cache')
+const importListFiles = () => import('app/data/offline/list-files')
 const importTracking = () => import('./tracking')
 
 export function createShellLoad(services: Services): ShellLoad {
@@ -57,7 +60,7 @@ export function createShellLoad(services: Services): ShellLoad {
       restart()
     },
     async logout() {
-      if (!(await navigator.mayEnd())) return
+      if (!(await navigator.mayEnd()) || !(await loader.during(useOpenWork(services).settled(), 'Saving ...'))) return
       try {
         const left = await endSession()
         localStore.removeAll()
@@ -106,7 +109,12 @@ export function createShellLoad(services: Services): ShellLoad {
 
   /** Pages for everybody open above the login page. */
   async function openLogin() {
-    if (device.info.isPhoneApp) loadCode(importTracking).then(({ clearUserTracking }) => clearUserTracking(services))
+    if (device.info.isPhoneApp) {
+      loadCode(importTracking).then(({ clearUserTracking }) => clearUserTracking(services))
+      await loadCode(importListFiles)
+        .then(({ removeLists }) => removeLists(device.storage!))
+        .catch(() => {})
+    }
     await navigator.reset(loginPage, link?.audience === 'signedOut' ? link.options : {})
     if (link?.audience !== 'all') return
     const { address, options } = link
@@ -122,8 +130,3 @@ export function createShellLoad(services: Services): ShellLoad {
     else await navigator.restore()
   }
 }
-
-const waitingNotice = (count: number) =>
-  count === 1
-    ? '1 record waits on this phone. It is sent when you sign in here again.'
-    : `${count} records wait on this phone. They are sent when you sign in here again.`

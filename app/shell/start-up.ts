@@ -1,7 +1,7 @@
 import { fetchCodeAhead } from 'app/data/load-code'
 import type { Services } from 'app/services'
 import { loadConfig } from './config'
-import { restart } from './restart'
+import { useSessionEnd } from './session-end'
 
 type StartStep = (services: Services) => unknown
 
@@ -14,7 +14,7 @@ const onPhones =
 /** From a loaded page to the first screen, one step after another. */
 const steps: Record<string, StartStep> = {
   equipDevice: onPhones('equipDevice'),
-  loadDeviceLayerAndSetupGlobalEventHandlers: followSession,
+  loadDeviceLayerAndSetupGlobalEventHandlers: followChanges,
   followPhone: onPhones('followPhone'),
   loadAppConfig: loadConfig,
   checkAndForceAppUpdate: onPhones('refuseOldBuild'),
@@ -35,17 +35,8 @@ export function createStart(services: Services): () => Promise<void> {
   }
 }
 
-/** Other tabs of a browser share its session: a form must not be saved in another person's name. */
-function followSession(services: Services) {
-  const { device, events, localStore, session, vyxPendingtxnsService } = services
-  events.on('sessionEnded', async () => {
-    // Who has left the firm does not sign out: its lists leave his phone all the same.
-    await Promise.allSettled([vyxPendingtxnsService.settled(), services.shellLoad.forgetLists()])
-    restart('Your session has ended. Please sign in again.')
-  })
-  addEventListener('storage', () => {
-    const { employeeId } = session.getCurrentSession()
-    if (localStore.get('employeeId') !== employeeId?.toString()) restart()
-  })
+function followChanges(services: Services) {
+  const { device, events } = services
+  useSessionEnd(services).follow()
   return device.followConnection(() => events.broadcast('vyxNetworkStatusChanged', {}))
 }

@@ -3,6 +3,9 @@ import type { DateRange } from 'core/utils/vyx-utility/date-values'
 import type { Db } from 'server/db'
 import { countryOf, india } from 'server/outbox/countries'
 
+/** People without a business sign in under this handle. No business can take it. */
+export const handleWithoutBusiness = 'brixholm'
+
 /** Of somebody whose groups are tracked. Without hours: all day. */
 export interface Tracking {
   hours: DateRange[] | null
@@ -35,6 +38,8 @@ export interface UserEnvironment extends UserEnv {
   businessName?: string
   businessAddress?: string
   addressbookId?: number
+  /** What he signs in with, beside his password. */
+  account: { bxhandle: string; employeeName: string }
   loginName: string
   loginCountryId: number
   groups: string[]
@@ -56,6 +61,7 @@ export function userEnvironment(person: PersonRow, tree: BusinessSettings, homeB
     businessName: businessId === undefined ? undefined : String(profile.name || handle),
     businessAddress: addressOf(profile),
     addressbookId: person.addressbookId ?? undefined,
+    account: { bxhandle: handle ?? handleWithoutBusiness, employeeName: (handle === null ? mobile : accountName) ?? '' },
     loginName: mobile || `${accountName}@${handle}`,
     loginCountryId,
     countryCode: countryOf(loginCountryId)?.regionCode,

@@ -3,6 +3,7 @@ import { plainNumber } from 'server/outbox/countries'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { countTry, forgetTries, spentLimit } from './attempts'
+import { handleWithoutBusiness } from './environment'
 import { isPassword } from './passwords'
 import { openSession } from './sessions'
 
@@ -24,9 +25,6 @@ export interface Account {
   mobileCountryId: number | null
   email: string | null
 }
-
-/** People without a business sign in under this handle. No business can take it. */
-export const handleWithoutBusiness = 'brixholm'
 
 const minute = 60
 

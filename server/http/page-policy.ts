@@ -33,14 +33,14 @@ function sourceOf(url = ''): string[] {
   return origin ? [origin.replace(/\{\w+\}/, '*')] : []
 }
 
-/** Lets the shells of the phone app call this server, with the session header and without cookies. */
+/** Lets the shells of the phone app call this server, with the session header and without cookies. By the date they know a wrong clock. */
 export function allowPhoneApp(server: FastifyInstance, { appOrigins }: Config) {
   server.addHook('onRequest', async ({ method, url, headers: { origin } }, reply) => {
     // The app's files are the same for everybody. What it fetched ahead is found by the script that needs it.
     if (url.startsWith('/assets/')) return
     reply.header('vary', 'Origin')
     if (!origin || !appOrigins.includes(origin)) return
-    reply.header('access-control-allow-origin', origin).header('access-control-expose-headers', sessionHeader)
+    reply.header('access-control-allow-origin', origin).header('access-control-expose-headers', `${sessionHeader}, date`)
     if (method !== 'OPTIONS') return
     reply.header('access-control-allow-methods', 'GET, POST').header('access-control-allow-headers', `content-type, ${sessionHeader}`)
     return reply.header('access-control-max-age', '86400').code(204).send()

@@ -71,7 +71,7 @@ describe('the server', () => {
     expect(allowed.headers).toMatchObject({
       'access-control-allow-origin': 'capacitor://localhost',
       'access-control-allow-headers': expect.stringContaining('x-odbsessid'),
-      'access-control-expose-headers': 'x-odbsessid',
+      'access-control-expose-headers': 'x-odbsessid, date',
     })
     expect(allowed.headers).not.toHaveProperty('access-control-allow-credentials')
     expect((await preflight('https://evil.example')).headers).not.toHaveProperty('access-control-allow-origin')

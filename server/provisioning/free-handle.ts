@@ -1,4 +1,4 @@
-import { handleWithoutBusiness } from 'server/accounts/sign-in'
+import { handleWithoutBusiness } from 'server/accounts/environment'
 import type { Db } from 'server/db'
 
 /** A handle of the letters of the name, with a number where somebody else has it. */

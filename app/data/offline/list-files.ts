@@ -1,6 +1,7 @@
 /** The files in which a phone keeps lists: read once, and written after a burst of changes. */
 import type { Row, RowsetArgs } from 'app/data/vyx-rowset'
 import type { Services } from 'app/services'
+import type { Storage } from 'app/shell/device/storage'
 
 interface KeptList {
   /** What the server is asked for all rows. */
@@ -52,7 +53,7 @@ export function createListFiles({ device, session }: Services) {
       lists.clear()
       timers.forEach(clearTimeout)
       await Promise.all(writes)
-      await Promise.all((await storage.names(beginning)).map(storage.remove))
+      await removeLists(storage)
     },
   }
 
@@ -95,6 +96,11 @@ export function createListFiles({ device, session }: Services) {
     const { employeeId, businessId } = session.getCurrentSession()
     return `${employeeId}@${businessId ?? ''}`
   }
+}
+
+/** The app may have ended before it took away the lists of somebody whose session was over. */
+export async function removeLists(storage: Storage) {
+  await Promise.all((await storage.names(beginning)).map(storage.remove))
 }
 
 function readContent(text: string): Partial<KeptList> & { owner?: string } {

@@ -45,6 +45,8 @@ export function createRecordFiles(storage: Storage) {
   const copies = new WeakMap<File, KeptFile>()
   /** Names of records, those of earlier starts included: the clock may have been set back. */
   const taken = new Set<string>()
+  /** What a full phone cannot note, for as long as the app lives. */
+  const unwritten = new Map<string, WaitingRecord>()
   const tidied = tidy().catch(() => {})
 
   return {
@@ -64,12 +66,19 @@ export function createRecordFiles(storage: Storage) {
     },
     /** Nothing when it has gone meanwhile. */
     async read(name: string): Promise<WaitingRecord | 'damaged' | undefined> {
+      const noted = unwritten.get(name)
+      if (noted) return noted
       const text = await storage.readText(name)
       return text === undefined ? undefined : readRecord(text)
     },
-    write,
+    /** Notes what has become of a record. Nothing waits for the room that this takes. */
+    async note(name: string, record: WaitingRecord) {
+      unwritten.set(name, record)
+      await write(name, record).catch(() => {})
+    },
     writeWithFiles,
     async remove(name: string, record?: WaitingRecord) {
+      unwritten.delete(name)
       await storage.remove(name)
       const files = record ? filesIn(record.userInput, isKept).map(({ url }) => url) : await storage.names(fileStartOf(name))
       for (const file of files) await storage.remove(file)
@@ -84,8 +93,9 @@ export function createRecordFiles(storage: Storage) {
     },
   }
 
-  function write(name: string, { userInput, ...about }: WaitingRecord) {
-    return storage.write(name, JSON.stringify({ ...userInput, ...about }))
+  async function write(name: string, { userInput, ...about }: WaitingRecord) {
+    await storage.write(name, JSON.stringify({ ...userInput, ...about }))
+    unwritten.delete(name)
   }
 
   /** First the files, then the record that names them. Those that only its former version named go last. */

@@ -179,6 +179,27 @@ test('a full phone says so and keeps no half record', async () => {
   expect(files.size).toBe(0)
 })
 
+test('on a phone that has filled up since, everything that waits is sent, each photo once', async () => {
+  const { server, answers } = startServer()
+  const { files, phone, services } = await startPhone({ answers })
+  const { vyxPendingtxnsService: waiting } = services
+  phone.isOnline = false
+  for (const name of ['gate', 'lock']) await waiting.keep(record(name, { photos: [photo(`${name} 1`), photo(`${name} 2`)] }))
+  phone.isOnline = true
+  phone.isFull = true
+  server.fate = ({ photo }) => (photo === 'gate 2' ? 'cut' : undefined)
+  await expect(waiting.syncTxns()).rejects.toThrow('No network connection')
+  server.fate = ({ name }) => (name === 'gate' ? 'refused' : undefined)
+  await expect(waiting.syncTxns()).rejects.toThrow('A site is needed.')
+  expect((await (await waiting.records()).list()).map(({ refused }) => refused)).toEqual(['A site is needed.', undefined])
+  server.fate = () => undefined
+  ;(await waiting.records()).tryRefused()
+  expect(await waiting.syncTxns()).toBe(2)
+  expect(server.names()).toEqual(['gate', 'lock'])
+  expect(server.uploads).toEqual(['gate 1', 'gate 2', 'lock 1', 'lock 2'])
+  expect(files.size).toBe(0)
+})
+
 test('two records never share a file, even when the clock was set back', async () => {
   vi.spyOn(Date, 'now').mockReturnValue(1_798_700_000_000)
   const files = new Map<string, Blob>()

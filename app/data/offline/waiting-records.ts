@@ -11,9 +11,9 @@ import { createRecordFiles, isKept, type KeptFile, partsOf, type WaitingRecord }
 
 /** Records that were made on this phone and are not on the server yet. They are sent one after another, the oldest first. */
 export interface WaitingRecords extends Omit<PendingtxnsService, 'records' | 'settled'> {
-  /** Reads the signed-in person's records into their list, with the damaged ones, whose owner nobody knows. */
-  rowset(): RowsetParams
-  list(): Promise<PendingTxnRow[]>
+  /** Reads the signed-in person's records into a list, with the damaged ones, whose owner nobody knows. Of one folder, or of all. */
+  rowset(doctypeId?: string): RowsetParams
+  list(doctypeId?: string): Promise<PendingTxnRow[]>
   /** The line whose record is on its way. */
   readonly sending: string | undefined
   /** Refused records get another try with the next run. */
@@ -49,10 +49,13 @@ const listParams: RowsetParams = {
   insertPos: 'end',
 }
 
-listFunctions['vyxPendingtxnsService.getPendingList'] = async ({ vyxPendingtxnsService }) => {
-  const result = await (await vyxPendingtxnsService.records()).list()
+listFunctions['vyxPendingtxnsService.getPendingList'] = async ({ vyxPendingtxnsService }, { doctypeId }) => {
+  const result = await (await vyxPendingtxnsService.records()).list(doctypeId as string | undefined)
   return { result, rowCount: result.length }
 }
+
+/** By the phone's clock of then, also for a damaged record. */
+export const writtenAt = ({ id }: PendingTxnRow) => new Date(partsOf(id).time)
 
 /** Another try brings the same answer, until the record or a rule of its folder is changed. */
 const refusals = [400, 403, 404, 413, 422]
@@ -65,8 +68,9 @@ export function createWaitingRecords(services: Services, storage: Storage): Wait
   const refusedNow = new Set<string>()
   /** The last work on each file: nobody corrects or deletes what is on its way. */
   const atWork = new Map<string, Promise<unknown>>()
-  /** While the list is read: what has gone meanwhile. */
-  let goneMeanwhile: Set<string> | undefined
+  /** How many lists are being read, and what has gone meanwhile. */
+  let readings = 0
+  const goneMeanwhile = new Set<string>()
   let running: Promise<number> | undefined
   let isAskedFor = false
 
@@ -88,14 +92,18 @@ export function createWaitingRecords(services: Services, storage: Storage): Wait
     },
     countOwn: async () => (await readAll()).filter(({ row }) => row).length,
 
-    rowset: () => vyxRowset.create(listParams, {}, { pageSize: Number.MAX_SAFE_INTEGER }),
-    async list() {
-      const gone = new Set<string>()
-      goneMeanwhile = gone
+    rowset(doctypeId) {
+      // Changes of the whole list reach those that carry its name before "__".
+      const params = doctypeId ? { ...listParams, name: `${listParams.name}__${doctypeId}`, fnArgs: { doctypeId } } : listParams
+      return vyxRowset.create(params, {}, { pageSize: Number.MAX_SAFE_INTEGER })
+    },
+    async list(doctypeId) {
+      readings++
       try {
-        return (await readAll()).filter(({ id }) => !gone.has(id))
+        return (await readAll(doctypeId)).filter(({ id }) => !goneMeanwhile.has(id))
       } finally {
-        if (goneMeanwhile === gone) goneMeanwhile = undefined
+        readings--
+        setTimeout(dropGone)
       }
     },
     get sending() {
@@ -120,8 +128,8 @@ export function createWaitingRecords(services: Services, storage: Storage): Wait
     openFile: async (file) => (await files.open(file))?.obj,
   }
 
-  async function readAll(): Promise<PendingTxnRow[]> {
-    const names = await files.names()
+  async function readAll(doctypeId?: string): Promise<PendingTxnRow[]> {
+    const names = (await files.names()).filter((name) => !doctypeId || partsOf(name).doctypeId === doctypeId)
     const read = await Promise.all(names.map(async (name) => [name, await files.read(name)] as const))
     return read.flatMap(([name, record]) => (record === 'damaged' || (record && isOwn(record)) ? rowOf(name, record) : []))
   }
@@ -188,7 +196,7 @@ export function createWaitingRecords(services: Services, storage: Storage): Wait
       if (file.id !== undefined && isStillThere(file)) continue
       Object.assign(file, await upload(file, userInput))
       // A line that breaks every minute still brings one file after the other.
-      await files.write(name, record)
+      await files.note(name, record)
     }
     const rows = await records.applyTransaction({
       folder: folderRef(partsOf(name).doctypeId, targetBusinessId),
@@ -210,7 +218,7 @@ export function createWaitingRecords(services: Services, storage: Storage): Wait
 
   async function noteRefusal(name: string, record: WaitingRecord, refused: string) {
     refusedNow.add(name)
-    await files.write(name, { ...record, refused })
+    await files.note(name, { ...record, refused })
     await vyxRowset.updateRowset(listParams.name, 'update', rowOf(name, { ...record, refused }))
     const isSeen = vyxRowset.getRowset(listParams.name) !== null
     if (!record.refused && !isSeen) dialogs.showNotice(`${record.folderLabel}: a record was refused. Correct it in "Pending Txns".`)
@@ -218,8 +226,15 @@ export function createWaitingRecords(services: Services, storage: Storage): Wait
 
   /** A list that loses rows while it is read would be read again and again. */
   async function dropLine(name: string) {
-    if (goneMeanwhile) goneMeanwhile.add(name)
-    else await vyxRowset.updateRowset(listParams.name, 'delete', [name])
+    goneMeanwhile.add(name)
+    await dropGone()
+  }
+
+  async function dropGone() {
+    if (readings > 0 || goneMeanwhile.size === 0) return
+    const gone = [...goneMeanwhile]
+    goneMeanwhile.clear()
+    await vyxRowset.updateRowset(listParams.name, 'delete', gone)
   }
 
   function inTurn<Result>(name: string, work: () => Promise<Result>): Promise<Result> {

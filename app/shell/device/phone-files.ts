@@ -1,8 +1,8 @@
 import { FileViewer } from '@capacitor/file-viewer'
 import { Directory, Filesystem } from '@capacitor/filesystem'
 import type { Services } from 'app/services'
+import { writeInPieces } from './file-pieces'
 import type { DeviceFiles } from './files'
-import { writeInPieces } from './write-in-pieces'
 
 /** A phone shows the file in the program that it has for this kind. Until then it lies where the phone tidies up by itself. */
 export function createPhoneFiles({ http }: Pick<Services, 'http'>): DeviceFiles {

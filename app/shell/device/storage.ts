@@ -1,5 +1,5 @@
 import { Directory, Filesystem } from '@capacitor/filesystem'
-import { writeInPieces } from './write-in-pieces'
+import { fromBase64, readInPieces, writeInPieces } from './file-pieces'
 
 /** Files that the app keeps on a phone, in a folder that no other app reads and no backup takes along. */
 export interface Storage {
@@ -22,17 +22,20 @@ const unfinished = 'writing-'
 export function createStorage(): Storage {
   /** The last write of each file: two of them end in the order in which they began. */
   const writes = new Map<string, Promise<void>>()
-  const tidied = removeUnfinished().catch(() => {})
+  const tidied = finishWrites().catch(() => {})
 
   return {
-    names,
+    async names(beginning) {
+      await tidied
+      return names(beginning)
+    },
     async read(name) {
-      const data = await dataOf(name)
-      return typeof data === 'string' ? new Blob([fromBase64(data)]) : data
+      await tidied
+      if (await isThere(name)) return readInPieces({ path: name, directory })
     },
     async readText(name) {
-      const data = await dataOf(name)
-      return typeof data === 'string' ? new TextDecoder().decode(fromBase64(data)) : data?.text()
+      await tidied
+      return textOf(name)
     },
     write(name, content) {
       const before = writes.get(name)?.catch(() => {}) ?? tidied
@@ -61,21 +64,40 @@ async function remove(name: string) {
   })
 }
 
-/** The app may have ended in the middle of a write. */
-async function removeUnfinished() {
-  for (const name of await names(unfinished)) await remove(name)
+/** The app may have ended in the middle of a write, or when the old file was gone and the new one not yet in its place. */
+async function finishWrites() {
+  const all = new Set(await names(''))
+  for (const path of all) {
+    if (!path.startsWith(unfinished)) continue
+    const name = path.slice(unfinished.length)
+    if (!all.has(name) && (await isWhole(path))) await rename(path, name)
+    else await remove(path)
+  }
 }
 
-async function dataOf(name: string): Promise<string | Blob | undefined> {
-  const file = await Filesystem.readFile({ path: name, directory }).catch(() => undefined)
-  return file?.data
+/** Only records and lists are ever written anew, and these are JSON. */
+async function isWhole(path: string): Promise<boolean> {
+  if (!/\.(json|txt)$/.test(path)) return false
+  try {
+    JSON.parse((await textOf(path)) ?? '')
+    return true
+  } catch {
+    return false
+  }
 }
+
+async function textOf(name: string): Promise<string | undefined> {
+  const file = await Filesystem.readFile({ path: name, directory }).catch(() => undefined)
+  return typeof file?.data === 'string' ? new TextDecoder().decode(fromBase64(file.data)) : file?.data.text()
+}
+
+const rename = (from: string, to: string) => Filesystem.rename({ from, to, directory, toDirectory: directory })
 
 async function writeWhole(name: string, content: Blob) {
   const path = unfinished + name
   try {
     await writeInPieces({ path, directory }, content)
-    await Filesystem.rename({ from: path, to: name, directory, toDirectory: directory })
+    await rename(path, name)
   } catch (failure) {
     // On a full phone every piece counts.
     await Filesystem.deleteFile({ path, directory }).catch(() => {})
@@ -88,11 +110,4 @@ function isThere(name: string): Promise<boolean> {
     () => true,
     () => false,
   )
-}
-
-function fromBase64(text: string): Uint8Array<ArrayBuffer> {
-  const letters = atob(text)
-  const bytes = new Uint8Array(letters.length)
-  for (let at = 0; at < letters.length; at++) bytes[at] = letters.charCodeAt(at)
-  return bytes
 }

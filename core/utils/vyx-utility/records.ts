@@ -161,6 +161,8 @@ export interface UserEnv {
   /** Business timezone, such as "+05:30". */
   timezone?: string
   loginName?: string
+  /** What the user signs in with, beside the password. */
+  account?: { bxhandle: string; employeeName: string }
   loginCountryId?: number
   [key: string]: unknown
 }

@@ -1,0 +1,46 @@
+import { perApp } from 'app/per-app'
+
+/** What somebody has entered and not saved yet. */
+export interface OpenWork {
+  hasChanges(): boolean
+  /** The save that is under way, also after its page has closed. */
+  saving?(): Promise<unknown> | undefined
+  /** Puts it among what waits on the phone. False where that cannot be. */
+  letWait?(): Promise<boolean>
+}
+
+/** Everything that would be lost if the app started anew. */
+export const useOpenWork = perApp(({ vyxTxnQueueService }) => {
+  const all = new Set<OpenWork>()
+  let isGivenUp = false
+
+  return {
+    /** Returns the function that takes it out again. */
+    add(work: OpenWork) {
+      all.add(work)
+      return () => void all.delete(work)
+    },
+    isThere: () => !vyxTxnQueueService.isEmpty() || changed().length > 0,
+    /** What may wait does so from now on. */
+    async letWait() {
+      for (const work of changed()) await work.letWait?.().catch(() => false)
+    },
+    /** Resolves when no save is under way any more. False when one has failed. */
+    async settled(): Promise<boolean> {
+      const saves = await Promise.allSettled([...all].map(({ saving }) => saving?.()))
+      return saves.every(({ status }) => status === 'fulfilled')
+    },
+    /** From now on the app may start anew without a question. */
+    giveUp() {
+      isGivenUp = true
+      vyxTxnQueueService.clearTxnQueue()
+    },
+    get isGivenUp() {
+      return isGivenUp
+    },
+  }
+
+  function changed(): OpenWork[] {
+    return [...all].filter((work) => work.hasChanges())
+  }
+})
