@@ -4,6 +4,7 @@
  * business for an account.
  */
 import { randomBytes } from 'node:crypto'
+import { vyxUtility } from 'core/utils/vyx-utility'
 import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { partnerEnvOf } from 'server/accounts/environment'
 import { unknownPassword } from 'server/accounts/passwords'
@@ -26,12 +27,17 @@ import { numberOf, sendLater } from './team'
 
 export const partners: FolderWork = {
   keep: findBusinesses,
-  /** A partner's groups decide which folders he sees. */
-  async written({ db, businessId }) {
-    await raiseTakers(db, businessId)
+  async written({ db, businessId }, changes) {
+    if (changes.some(({ before, after }) => !vyxUtility.isEqual(accessOf(before), accessOf(after)))) await raiseTakers(db, businessId)
     return false
   },
   plain: true,
+}
+
+/** A partner's groups decide which folders his business sees. */
+function accessOf(row?: RecordRow) {
+  const business = row?.deleted ? undefined : row?.attributes.partnerBusinessId
+  return business ? { business, groups: valuesOf(row).groups ?? [] } : null
 }
 
 const handleOf = (row?: RecordRow) =>

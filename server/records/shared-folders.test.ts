@@ -73,6 +73,25 @@ describe('a folder that is shared with a partner', () => {
     }
   })
 
+  it('is composed anew for the partner when his groups change, and not with his phone number', async () => {
+    const [{ id }] = await owner.list('partners')
+    const { db } = test.system
+    const isTaken = `insert into applications.settings (owner_business_id, application, setting_type, business_id, entry_id, position, value)
+      values ($1, 'folders', 'folder', $2, 'orders1', 0, '{}') on conflict do nothing`
+    await db.rows(isTaken, [partner.businessId, owner.businessId])
+    const version = async () =>
+      (
+        await db.rows<{ version: number }>('select settings_version as version from directory.businesses where id = $1', [
+          partner.businessId,
+        ])
+      )[0].version
+    const before = await version()
+    await owner.apply('partners', 'edit', id, { mobile: '9800000011' })
+    expect(await version()).toBe(before)
+    await owner.apply('partners', 'edit', id, { groups: ['buyers', 'others'] })
+    expect(await version()).toBeGreaterThan(before)
+  })
+
   it('goes with the partner, whatever handle he takes, and not with his old one', async () => {
     expect(await owner.apply('partners', 'create', null, { name: 'Typo', bxhandle: 'partnr' })).toBe(
       '422 There is no business with this handle.',
