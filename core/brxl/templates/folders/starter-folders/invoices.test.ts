@@ -78,6 +78,13 @@ describe('a new invoice knows its parties', () => {
       ['Maharashtra 1', 'Maharashtra', 'Mumbai', 0],
     ],
     ['one state with two sites', { locationItems: [mumbai, pune] }, {}, [undefined, 'Maharashtra', undefined, 0]],
+    ['no state where his sites lie in several', { locationItems: [mumbai, panaji] }, {}, [undefined, undefined, undefined, 1800]],
+    [
+      'the chosen one of them',
+      { locationItems: [mumbai, panaji] },
+      { cBillingState: { id: 'Maharashtra' } },
+      [undefined, 'Maharashtra', undefined, 0],
+    ],
     ['another state', { gstInItems: [panaji] }, {}, ['Goa 1', 'Goa', undefined, 1800]],
     ['a chosen GSTIN', { gstInItems: [mumbai, panaji] }, { cgstIn: { id: 'Goa 1' } }, ['Goa 1', 'Goa', undefined, 1800]],
     ['nothing where he has to choose', { gstInItems: [mumbai, panaji] }, {}, [undefined, undefined, undefined, 1800]],
@@ -151,6 +158,20 @@ it('offers what customer and business have', () => {
   expect(offered('cBillingState')).toEqual(['Maharashtra'])
   expect(offered('businessLocationId')).toEqual(['pune', 'goa', 'depot'])
   expect(offered('invoiceItems.locationCode')).toEqual(['gate', 'yard'])
+})
+
+it('offers the states of his sites for a customer without a GSTIN, each once', () => {
+  const sites = [
+    ['a', 'Maharashtra'],
+    ['b', 'Maharashtra'],
+    ['c', 'Goa'],
+    ['d', undefined],
+  ].map(([locationCode, state]) => ({ locationCode, state: state && { id: state } }))
+  const { field } = openForm('invoices', invoice({ cgstIn: null, customerId: picked({ locationItems: sites }) }), {}, args)
+  expect(field('cBillingState').source?.data).toEqual([
+    { id: 'Maharashtra', name: 'Maharashtra' },
+    { id: 'Goa', name: 'Goa' },
+  ])
 })
 
 it.each([

@@ -121,8 +121,13 @@ const gstInsOfCustomer = codes(
   'gstIn',
 )
 
-const statesOfGstIn =
-  'map(filter(customerId[0].gstInItems, [gi], gi.gstIn == cgstIn.id), [s], option = {}; option.name = s.state.id ; option.id = s.state.id; option)'
+/** The state of the chosen GSTIN. A customer who has none is billed in the state of one of his sites. */
+const statesOfCustomer =
+  'map(if(lengthList(customerId[0].gstInItems) > 0, filter(customerId[0].gstInItems, [gi], gi.gstIn == cgstIn.id), ' +
+  'filter(customerId[0].locationItems, [site], ' +
+  'same = filter(customerId[0].locationItems, [other], other.state.id == site.state.id); ' +
+  'site.state.id != null and same[0].locationCode == site.locationCode)), ' +
+  '[s], option = {}; option.name = s.state.id; option.id = s.state.id; option)'
 
 /** Options from a list of the customer. */
 const optionsOf = (list: string, code: string) =>
@@ -146,7 +151,8 @@ const partiesOfNew = [
   'own = {}',
   'own.id = if(customerId[0].state.id != null, customerId[0].state.id, attributes.customFields.state.id)',
   'own.name = own.id',
-  `billedIn = if(lengthList(states) > 0, ${onlyOne('states')}, if(${hasCustomer} and own.id != null, own, null))`,
+  'entered = filter(states, [one], one.id == cBillingState.id)',
+  `billedIn = if(lengthList(entered) > 0, cBillingState, if(lengthList(states) > 0, ${onlyOne('states')}, if(${hasCustomer} and own.id != null, own, null)))`,
   'cBillingState = if(id != null, cBillingState, billedIn)',
   `sites = ${optionsOf('customerId[0].locationItems', 'locationCode')}`,
   'map(invoiceItems, [invItem], invItem.locationCode = ' +
@@ -273,7 +279,7 @@ export const invoices = starterFolder(() => ({
       primaryFilterId: 'id',
     }),
     select('cgstIn', 'Customer GSTIN', { ...inFiltersAndReports, dataExpr: gstInsOfCustomer }),
-    select('cBillingState', 'Customer Billing State', { ...inFiltersAndReports, expr: partiesOfNew, dataExpr: statesOfGstIn }),
+    select('cBillingState', 'Customer Billing State', { ...inFiltersAndReports, expr: partiesOfNew, dataExpr: statesOfCustomer }),
     toggle('generateArrear', 'Generate Arrears', { ...inFiltersAndReports, defaults: false }),
     select('arrearMonth', 'Arrear Month', 'arrearMonth', {
       ...inFiltersAndReports,
