@@ -105,3 +105,20 @@ test('a logo is uploaded where it is picked, and is printed also after it has le
   await press(page, 'Print')
   await expect(onTop(page).locator('section img').first()).toHaveJSProperty('naturalWidth', 10)
 })
+
+test('a document in Media shows its first page and its own name, and is saved under the name of its record', async ({ page, system }) => {
+  const letter =
+    '%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj 2 0 obj<</Type/Pages/Count 1/Kids[3 0 R]>>endobj 3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]>>endobj trailer<</Root 1 0 R>>'
+  await openFolder(page, await makeFirm(system), 'Business', 'Media')
+  await onTop(page).getByRole('button', { name: 'New Media' }).first().click()
+  await onTop(page).getByLabel('File Name').pressSequentially('Licence 2027')
+  await attach(page, 'mediaFileAttached', { name: 'scan 7.pdf', mimeType: 'application/pdf', buffer: Buffer.from(letter) })
+  await press(page, 'Save')
+  await expect(rows(page)).toContainText('[ scan 7.pdf ]')
+  await rows(page).click()
+  await expect(onTop(page).getByRole('img', { name: 'Licence 2027' })).toHaveJSProperty('naturalWidth', 1000)
+  await expect(onTop(page).getByText('First page. Download the file to read all of it.')).toBeInViewport({ ratio: 1 })
+  const download = page.waitForEvent('download')
+  await press(page, 'Download')
+  expect((await download).suggestedFilename()).toBe('Licence 2027.pdf')
+})

@@ -1,6 +1,6 @@
-import { chooseAction, configure, openSettings, press, rows } from './folders'
+import { chooseAction, configure, openSettings, press, rows, signOut } from './folders'
 import { makeFirm, onTop, signIn, tile } from './people'
-import { expect, type Phone, takePhone, test } from './phone-shell'
+import { expect, filesOf, type Phone, takePhone, test } from './phone-shell'
 
 const asha = {
   contactId: '7',
@@ -42,7 +42,7 @@ test('a contact chosen on the phone becomes an account', async ({ browser, syste
   await phone.context.close()
 })
 
-test('a download opens in the program that the phone has for it', async ({ browser, system }) => {
+test('a download opens in the program that the phone has for it, and leaves the phone with the person', async ({ browser, system }) => {
   const phone = await takePhone(browser, system, { plugins: { FileViewer: { openDocumentFromLocalPath: null } } })
   const asked = await askedOf(phone)
   const page = await phone.start()
@@ -54,6 +54,10 @@ test('a download opens in the program that the phone has for it', async ({ brows
   await press(page, 'Download Template')
   expect(await (await download).headerValue('x-odbsessid')).toBeTruthy()
   await expect.poll(() => asked).toContainEqual(['openDocumentFromLocalPath', { path: expect.stringMatching(/\/download\.xlsx$/) }])
+  expect(await filesOf(page, 'opened/')).toEqual(['download.xlsx'])
+  await signOut(page)
+  await expect(page.getByLabel('Brixholm Handle')).toBeVisible()
+  expect(await filesOf(page, 'opened/')).toEqual([])
   await phone.context.close()
 })
 

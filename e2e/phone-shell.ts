@@ -46,7 +46,7 @@ export async function takePhone(
   { url }: Pick<RunningSystem, 'url'>,
   { plugins = {}, settings = {} }: { plugins?: Plugins; settings?: object } = {},
 ): Promise<Phone> {
-  const context = await browser.newContext({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true, userAgent: android })
+  const context = await browser.newContext({ viewport: upright, hasTouch: true, isMobile: true, userAgent: android })
   await context.addInitScript(playShell, { ...shellPlugin, ...plugins })
   await context.route(`${origin}/**`, (route) => {
     const { pathname } = new URL(route.request().url())
@@ -64,6 +64,20 @@ export async function takePhone(
     },
     flightMode: (isOn) => context.setOffline(isOn),
   }
+}
+
+const upright = { width: 390, height: 844 }
+
+/** How a phone is held, and what its notch and its own bars take of the screen, in pixels. */
+export const held = {
+  upright: { size: upright, insets: { top: 47, right: 0, bottom: 34, left: 0 } },
+  onItsSide: { size: { width: upright.height, height: upright.width }, insets: { top: 0, right: 47, bottom: 21, left: 47 } },
+}
+
+export async function hold(page: Page, { size, insets }: (typeof held)['upright']) {
+  await page.setViewportSize(size)
+  const session = await page.context().newCDPSession(page)
+  await session.send('Emulation.setSafeAreaInsetsOverride', { insets })
 }
 
 /** The app's own services, for more work than hands can do. */
@@ -113,6 +127,7 @@ function playShell(plugins: Plugins) {
     CapacitorCustomPlatform: { name: 'android' },
     Capacitor: {
       isNativePlatform: () => true,
+      getPlatform: () => 'android',
       PluginHeaders: headers,
       nativePromise: async (plugin: string, method: string) => plugins[plugin]![method],
       nativeCallback(plugin: string, method: string, { eventName }: { eventName: string }, callback: (data: unknown) => void) {

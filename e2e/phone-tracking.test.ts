@@ -113,7 +113,10 @@ async function playTracker({ context }: Phone) {
   const tracker = { permission: 'prompt', isLocationOn: true, runs: false, hasCrashed: false, posted: [] as string[] }
   const calls: Record<string, (options: any) => unknown> = {
     checkPermissions: () => ({ location: tracker.permission }),
-    requestPermissions: () => void (tracker.permission = 'granted'),
+    requestPermissions({ permissions = ['location', 'backgroundLocation'] }: { permissions?: string[] }) {
+      if (permissions.includes('backgroundLocation')) throw new Error('Missing the following permissions in AndroidManifest.xml')
+      tracker.permission = 'granted'
+    },
     start() {
       if (tracker.permission !== 'granted') return 'NOT_AUTHORIZED'
       if (tracker.runs) return 'ALREADY_STARTED'

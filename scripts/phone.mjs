@@ -1,7 +1,8 @@
 // Makes the two projects of the phone app, phone/android and phone/ios, from the built app. Both are made anew each time:
 // what shall stay in them belongs into the folder phone, or into the scripts here.
+import { execFileSync } from 'node:child_process'
 import { cpSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { delimiter, dirname, join } from 'node:path'
 import { setUpAndroid } from './phone/android.mjs'
 import { change } from './phone/change.mjs'
 import { setUpIos } from './phone/ios.mjs'
@@ -27,6 +28,7 @@ const shell = {
   pushService: existsSync(pushService) ? pushService : undefined,
 }
 
+const nodeForCapacitor = dirname(findNodeForCapacitor())
 await makeEmptyProjects()
 copyApp()
 await capacitor('sync')
@@ -44,8 +46,22 @@ async function makeEmptyProjects() {
 }
 
 async function capacitor(...args) {
-  const { code, output } = await run('cap', args)
+  const { code, output } = await run('cap', args, { env: { PATH: [nodeForCapacitor, process.env.PATH].join(delimiter) } })
   if (code !== 0) fail(output)
+}
+
+/** Capacitor's command needs a newer Node.js than Brixholm. npm fetches one, once, which nothing else on the machine uses. */
+function findNodeForCapacitor() {
+  const needed = 22
+  if (Number.parseInt(process.versions.node, 10) >= needed) return process.execPath
+  try {
+    const args = ['--yes', `--package=node@${needed}`, '--', 'node', '-p', 'process.execPath']
+    return execFileSync('npx', args, { encoding: 'utf8', shell: process.platform === 'win32' }).trim()
+  } catch {
+    fail(
+      `The phone app is made with Node.js ${needed}, which could not be fetched. Connect this machine to the internet, or install Node.js ${needed}.`,
+    )
+  }
 }
 
 /** The built app as phones carry it: it knows its server, and its page brings the policy that browsers get from there. */

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
@@ -10,12 +10,15 @@ const pushService = JSON.stringify({ project_info: { project_number: '1234567890
 
 /** A clone with a build of one page, so that the developer's own projects stay as they are. */
 beforeAll(() => {
-  const copied = ['scripts', 'phone', 'dist']
+  const copied = ['scripts', 'phone', 'dist', 'package-lock.json']
   for (const name of readdirSync('.').filter((name) => !name.startsWith('.') && !copied.includes(name)))
     symlinkSync(join(process.cwd(), name), join(clone, name))
   cpSync('scripts', join(clone, 'scripts'), { recursive: true })
+  // A clone that installs newer packages would empty the folder of the developer.
+  cpSync('package-lock.json', join(clone, 'package-lock.json'))
+  utimesSync(join(clone, 'package-lock.json'), 0, 0)
   mkdirSync(join(clone, 'phone'))
-  for (const name of ['icon.svg', 'native.json']) cpSync(join('phone', name), join(clone, 'phone', name))
+  for (const name of ['icon.svg', 'native.json', 'PrivacyInfo.xcprivacy']) cpSync(join('phone', name), join(clone, 'phone', name))
   writeFileSync(join(clone, 'phone/google-services.json'), pushService)
   mkdirSync(join(clone, 'dist/app'), { recursive: true })
   mkdirSync(join(clone, 'dist/server'))
@@ -39,6 +42,7 @@ it('makes a project for Android with name, build, permissions and links', () => 
   expect(manifest).toContain('<data android:path="/privacy-policy" />')
   expect(read('phone/android/app/src/main/res/values/strings.xml')).toContain('<string name="app_name">Brixholm</string>')
   expect(read('phone/android/variables.gradle')).toContain('minSdkVersion = 26')
+  expect(read('phone/android/variables.gradle')).toContain('targetSdkVersion = 36')
   expect(read('phone/android/app/google-services.json')).toBe(pushService)
 })
 
@@ -50,6 +54,15 @@ it('makes a project for iOS with the same', () => {
   expect(read('phone/ios/App/App/App.entitlements')).toContain('applinks:firm.example')
   expect(read('phone/ios/App/App.xcodeproj/project.pbxproj')).toContain('DEVELOPMENT_TEAM = TEAM123456;')
   expect(read('phone/ios/App/CapApp-SPM/Package.swift')).toContain('CapacitorPushNotifications')
+})
+
+it('packs the privacy manifest into the app for iOS', () => {
+  expect(read('phone/ios/App/App/PrivacyInfo.xcprivacy')).toMatch(/CategoryFileTimestamp<\/string>.*?<string>C617\.1</s)
+  const project = read('phone/ios/App/App.xcodeproj/project.pbxproj')
+  const fileId = /(\w+) \/\* [^*]* \*\/ = \{isa = PBXFileReference;[^}]* path = PrivacyInfo\.xcprivacy;/.exec(project)![1]
+  const packedId = new RegExp(`(\\w+) /\\* [^*]* \\*/ = \\{isa = PBXBuildFile; fileRef = ${fileId} `).exec(project)![1]
+  expect(/isa = PBXResourcesBuildPhase;[^}]*/.exec(project)![0]).toContain(packedId)
+  expect(/isa = PBXGroup;[^}]*AppDelegate[^}]*/.exec(project)![0]).toContain(fileId)
 })
 
 it.each(['phone/android/app/src/main/assets/public', 'phone/ios/App/App/public'])('lays an app into %s that knows its server', (app) => {

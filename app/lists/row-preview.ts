@@ -85,7 +85,7 @@ export const rowTemplates: Record<string, string> = {
   'partials/media-row.html': `<div class="media-row">
   <img src="{{ webServerBaseUrl }}/media/thumbnail/{{ row.id }}" alt="" loading="lazy">
   <b>{{ row.name }}</b>
-  <small>{{ row.createdByUserName }}</small>
+  <small><span vyx-if="row.attributes.originalname">[ {{ row.attributes.originalname }} ]</span> {{ row.createdByUserName }}</small>
 </div>`,
 }
 

@@ -16,7 +16,7 @@ export interface ShellLoad {
   openLink(url: string): void
   /** Signs in with a session row of the server and opens the first page. Rejects with "createSession failed" and the cause. */
   loadVyxShell(row?: SessionRow): Promise<void>
-  /** Takes the lists of whoever leaves from his phone. The app has to start anew afterwards. */
+  /** Takes the lists of whoever leaves from his phone, and the files that he has opened. The app has to start anew afterwards. */
   forgetLists(): Promise<void>
   /** Starts the app again after the user's business has changed. */
   reloadVyxShell(): Promise<void>
@@ -105,6 +105,7 @@ export function createShellLoad(services: Services): ShellLoad {
 
   async function forgetLists() {
     if (device.info.isPhoneApp) await (await loadCode(importRowsetCache)).deleteRowsetCache(services).catch(() => {})
+    await device.files.forget?.()
   }
 
   /** Pages for everybody open above the login page. */

@@ -10,7 +10,10 @@ export async function setUpAndroid(project, shell) {
   change(join(main, 'AndroidManifest.xml'), manifestOf(shell))
   writeFileSync(join(main, 'res', 'xml', 'no_backup.xml'), noBackup)
   change(join(main, 'res', 'values', 'strings.xml'), [['</resources>', `${lines('    ', trackerTexts)}</resources>`]])
-  change(join(main, 'res', 'values', 'styles.xml'), [[/ *<\/style>/g, `${lines('        ', bars)}$&`]])
+  change(join(main, 'res', 'values', 'styles.xml'), [
+    [/ *<\/style>/g, `${lines('        ', bars)}$&`],
+    [/ *<item name="android:background">@null<\/item>\n/, `$&${lines('        ', [ground])}`],
+  ])
   change(join(project, 'variables.gradle'), [[/minSdkVersion = \d+/, `minSdkVersion = ${oldestAndroid}`]])
   change(join(project, 'app', 'build.gradle'), [
     [/versionCode \d+/, `versionCode ${buildNumber}`],
@@ -47,14 +50,16 @@ const permissionLines = ({ reason, android }) =>
     ? []
     : [`<!-- ${escaped(reason)} -->`, ...android.map((name) => `<uses-permission android:name="android.permission.${name}" />`)]
 
-/** The phone's own bars stand beside the app and have its colour, and the keyboard makes the page smaller. */
+/** The phone's own bars lie over the app, which is white behind them, also where the phone prefers the dark. */
 const bars = [
-  '<item name="android:windowOptOutEdgeToEdgeEnforcement">true</item>',
   '<item name="android:statusBarColor">@android:color/white</item>',
   '<item name="android:windowLightStatusBar">true</item>',
   '<item name="android:navigationBarColor">@android:color/white</item>',
   '<item name="android:windowLightNavigationBar">true</item>',
 ]
+
+/** Phones with an old browser inside keep the app between their bars, and this shows behind them. */
+const ground = '<item name="android:windowBackground">@android:color/white</item>'
 
 /** For the notice that stands while the phone sends its position. */
 const trackerTexts = [

@@ -1,5 +1,6 @@
-import { writeFileSync } from 'node:fs'
+import { cpSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { root } from '../project.mjs'
 import { change, escaped, lines } from './change.mjs'
 import { drawSign, drawStart } from './icon.mjs'
 
@@ -9,10 +10,14 @@ export async function setUpIos(project, { permissions, server, buildNumber, vers
   change(join(app, 'Info.plist'), [
     ['$(CURRENT_PROJECT_VERSION)', buildNumber],
     ['$(MARKETING_VERSION)', version],
-    [/<\/dict>\s*<\/plist>/, `${lines('\t', [...permissions.flatMap(reasonLines), ...inBackground])}$&`],
+    [/<\/dict>\s*<\/plist>/, `${lines('\t', [...permissions.flatMap(reasonLines), ...inBackground, ...encryption])}$&`],
   ])
   writeFileSync(join(app, 'App.entitlements'), entitlementsFor(server.hostname))
-  change(join(project, 'App.xcodeproj', 'project.pbxproj'), [[/(\t+)CODE_SIGN_STYLE = Automatic;/g, signing()]])
+  cpSync(join(root, 'phone', privacyManifest), join(app, privacyManifest))
+  change(join(project, 'App.xcodeproj', 'project.pbxproj'), [
+    [/(\t+)CODE_SIGN_STYLE = Automatic;/g, signing()],
+    [/.*capacitor\.config\.json.*\n/g, (line) => line + packedLikewise(line)],
+  ])
   change(join(app, 'AppDelegate.swift'), [
     ['        // Override point for customization after application launch.\n', noBackup],
     [/\}\s*$/, `${pushRegistration}}\n`],
@@ -28,6 +33,15 @@ export async function setUpIos(project, { permissions, server, buildNumber, vers
 const reasonLines = ({ ios, reason }) => (ios ? [`<key>${ios}</key>`, `<string>${escaped(reason)}</string>`] : [])
 
 const inBackground = ['<key>UIBackgroundModes</key>', '<array>', '\t<string>location</string>', '</array>']
+
+/** The app encrypts by https alone, so the store need not ask about it with each build. */
+const encryption = ['<key>ITSAppUsesNonExemptEncryption</key>', '<false/>']
+
+const privacyManifest = 'PrivacyInfo.xcprivacy'
+
+/** Xcode packs only what the project names: the manifest stands wherever Capacitor's settings do, under ids of its own. */
+const packedLikewise = (line) =>
+  line.replaceAll('capacitor.config.json', privacyManifest).replaceAll('50379B', 'B51A7E').replace('text.json', 'text.xml')
 
 /** Push messages, and links to the server that open in the app. */
 const entitlementsFor = (host) => `<?xml version="1.0" encoding="UTF-8"?>

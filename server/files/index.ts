@@ -38,6 +38,9 @@ export interface Files {
   tidy(isNamed: (mediaIds: number[]) => Promise<Set<number>>): Promise<void>
 }
 
+/** Pictures that browsers draw and documents can hold, and nothing in them can run. */
+export const shownTypes = ['image/jpeg', 'image/png', 'image/webp', 'image/gif']
+
 /** What a `StoredFile` is read from. */
 export const fileColumns = 'id, business_id as "businessId", name, type, size'
 

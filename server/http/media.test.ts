@@ -87,6 +87,11 @@ describe('uploaded files', () => {
     ])
   })
 
+  it('keep the quotes in their names, which browsers write in another way', async () => {
+    const { id } = await upload(guard, 'x', 'Ravi "Lala" 50%.txt')
+    expect((await ask(guard, `/media/${id}`)).headers.get('content-disposition')).toContain("''Ravi%20%22Lala%22%2050%25.txt")
+  })
+
   it('refuses what is no file, and one that is too large', async () => {
     expect(await upload(guard, '', 'empty.txt')).toMatchObject({ status: 422, message: 'Choose a file.' })
     expect((await ask(guard, '/media/upload', new FormData())).status).toBe(422)
@@ -190,23 +195,39 @@ describe('uploaded files', () => {
         .toBuffer(),
       'logo.png',
     )
-    const scan = await upload(clerk, 'x', 'scan.txt')
+    const scan = await upload(clerk, 'x', 'scan.txt', 'text/plain')
     expect(await apply('create', attached())).toMatchObject({ status: 422, body: { message: 'Choose a file to upload.' } })
     expect((await apply('create', attached(logo.id))).body).toMatchObject([{ id: logo.id, name: 'logo.png', type: 'image/png' }])
     expect((await apply('create', attached(scan.id, 'Letter'))).body).toMatchObject([{ id: scan.id, name: 'Letter' }])
     expect((await apply('create', attached(scan.id))).status).toBe(422)
 
     const { body } = await boss.post('/txn/list', { filters: { doctypeId: 'media' } })
-    expect(body.result.map(({ id, type }: Record<string, unknown>) => [id, type])).toEqual(
+    expect(body.result).toEqual(
       expect.arrayContaining([
-        [logo.id, 'image/png'],
-        [scan.id, expect.any(String)],
+        expect.objectContaining({ id: logo.id, type: 'image/png' }),
+        expect.objectContaining({ id: scan.id, name: 'Letter', attributes: expect.objectContaining({ originalname: 'scan.txt' }) }),
       ]),
     )
     expect(body.rowCount).toBe(2)
+    expect((await ask(boss, `/media/${scan.id}`)).headers.get('content-disposition')).toBe("attachment; filename*=UTF-8''Letter.txt")
     expect(await mayOpen(logo.id, [boss, stranger])).toEqual([200, 404])
     expect((await apply('delete', { id: [logo.id, scan.id] })).body).toMatchObject([{ id: logo.id }, { id: scan.id }])
     expect(await mayOpen(scan.id, [boss])).toEqual([404])
+  })
+
+  it('are a logo only when they can be printed', async () => {
+    const saveWith = async (content: string | Uint8Array, name: string) => {
+      const { id } = await upload(boss, content, name)
+      const edits = { [`resources.profile.${boss.businessId}.profile`]: { logo: [id] } }
+      return (await boss.post('/settings/applyTransaction', { txnId: 'edit', userInput: { edits, scope: 'business' } })).body.message
+    }
+    const picture = await sharp({ create: { width: 4, height: 4, channels: 3, background: 'red' } })
+      .png()
+      .toBuffer()
+    const reason = (name: string) => `"${name}" cannot be printed as the logo. Choose a picture of the type JPEG, PNG, WebP or GIF.`
+    expect(await saveWith('0000ftypheic', 'photo.heic')).toBe(reason('photo.heic'))
+    expect(await saveWith('%PDF-1.4', 'letterhead.pdf')).toBe(reason('letterhead.pdf'))
+    expect(await saveWith(picture, 'logo.png')).toBeUndefined()
   })
 
   it('go after a week unless a record or the profile names them', async () => {

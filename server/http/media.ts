@@ -1,11 +1,12 @@
 import { Readable } from 'node:stream'
 import multipart, { type MultipartFile } from '@fastify/multipart'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
-import type { StoredFile } from 'server/files'
-import { keepUpload, logoOf, noteLocation, openMedia, shownTypes, thumbnailOf } from 'server/media'
+import { type StoredFile, shownTypes } from 'server/files'
+import { keepUpload, logoOf, nameToSave, noteLocation, openMedia, thumbnailOf } from 'server/media'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { sendFile, withoutRights } from './send-file'
+import { uploadedName } from './uploaded-name'
 
 interface ReadUpload {
   name?: string
@@ -28,8 +29,9 @@ export async function mediaRoutes(server: FastifyInstance, system: System) {
 
   server.get<{ Params: { id: string } }>('/media/:id', async ({ session, params: { id } }, reply) => {
     const thumbnail = /^thumb_(\d+)\.png$/.exec(id)?.[1]
-    const file = await openMedia(system, session, numberIn(thumbnail ?? id))
-    return thumbnail ? sendThumbnail(reply, file) : sendWhole(reply, file)
+    const mediaId = numberIn(thumbnail ?? id)
+    const file = await openMedia(system, session, mediaId)
+    return thumbnail ? sendThumbnail(reply, file) : sendWhole(reply, mediaId, file)
   })
 
   server.get<{ Params: { id: string } }>('/media/thumbnail/:id', async ({ session, params: { id } }, reply) =>
@@ -47,17 +49,20 @@ export async function mediaRoutes(server: FastifyInstance, system: System) {
       if (part.type === 'field') {
         if (part.fieldname === 'params') upload.params = part.value
       } else {
-        upload.name = part.filename || 'file'
+        upload.name = uploadedName(part)
         upload.id = await keepUpload(system, request.session, { name: upload.name, type: part.mimetype, content: whole(part) })
       }
     }
     return upload
   }
 
-  async function sendWhole(reply: FastifyReply, file: StoredFile | undefined) {
-    const found = file && (await system.files.read(file.id))
+  async function sendWhole(reply: FastifyReply, id: number, file: StoredFile | undefined) {
+    if (!file) throw missing()
+    const name = await nameToSave(system, id, file)
+    const found = await system.files.read(file.id)
     if (!found) throw missing()
-    return sendFile(keptForAnHour(reply), found, { isShown: shownTypes.includes(found.file.type) })
+    const named = { ...found, file: { ...found.file, name } }
+    return sendFile(keptForAnHour(reply), named, { isShown: shownTypes.includes(found.file.type) })
   }
 
   async function sendThumbnail(reply: FastifyReply, file: StoredFile | undefined) {
@@ -74,11 +79,12 @@ function passOver({ raw }: FastifyRequest, failure: Error): never {
 }
 
 /** A file that reached its limit was cut off there. */
-function whole({ file, filename }: MultipartFile): Readable {
+function whole(part: MultipartFile): Readable {
+  const { file } = part
   return Readable.from(
     (async function* () {
       yield* file
-      if (file.truncated) throw new Refusal(413, `"${filename}" is too large. A file may have up to 50 MB.`)
+      if (file.truncated) throw new Refusal(413, `"${uploadedName(part)}" is too large. A file may have up to 50 MB.`)
     })(),
   )
 }

@@ -4,6 +4,7 @@ import { folderTemplate, startUpload, uploadResult } from 'server/imports'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { ownAddress } from './own-address'
+import { uploadedName } from './uploaded-name'
 
 const largestWorkbook = 10 * 1024 * 1024
 
@@ -18,8 +19,9 @@ export function uploadRoutes(server: FastifyInstance, system: System) {
     const part = request.isMultipart() ? await request.file({ limits: { fileSize: largestWorkbook } }) : undefined
     if (!part) throw new Refusal(422, 'Choose a file.')
     const content = await part.toBuffer()
-    if (part.file.truncated) throw new Refusal(413, `"${part.filename}" is too large. A spreadsheet may have up to 10 MB.`)
-    await startUpload(system, request.session, request.params.folder, { name: part.filename, content })
+    const name = uploadedName(part)
+    if (part.file.truncated) throw new Refusal(413, `"${name}" is too large. A spreadsheet may have up to 10 MB.`)
+    await startUpload(system, request.session, request.params.folder, { name, content })
     return {}
   })
 

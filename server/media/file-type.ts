@@ -3,9 +3,6 @@ import type { Readable } from 'node:stream'
 const startLength = 16
 const unknownType = 'application/octet-stream'
 
-/** Pictures that browsers draw, and nothing in them can run. */
-export const shownTypes = ['image/jpeg', 'image/png', 'image/webp', 'image/gif']
-
 /** How files of these kinds begin; a dot stands for any character. */
 const starts: [type: string, start: RegExp][] = [
   ['image/jpeg', /^\xff\xd8\xff/],

@@ -1,5 +1,4 @@
 /** Files that people upload: kept, opened by those who may, shown as small pictures, and taken into Media. */
-export { shownTypes } from './file-type'
-export { logoOf, openMedia } from './open-media'
+export { logoOf, nameToSave, openMedia } from './open-media'
 export { mediaPicture, thumbnailOf } from './thumbnails'
 export { keepUpload, noteLocation } from './upload'

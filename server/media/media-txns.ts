@@ -16,5 +16,6 @@ export async function createMedia(txn: TxnRun): Promise<StoredRecord[]> {
   if (!file) throw new Refusal(422, 'This file does not exist.')
   const [known] = await db.rows('select id from applications.media where id = $1', [id])
   if (known) throw new Refusal(422, `This file is in ${folder.label} already. Please upload it again.`)
-  return createRecord({ ...txn, input: { ...txn.input, name: txn.input.name || file.name } }, { id, attributes: { type: file.type } })
+  const attributes = { type: file.type, originalname: file.name }
+  return createRecord({ ...txn, input: { ...txn.input, name: txn.input.name || file.name } }, { id, attributes })
 }

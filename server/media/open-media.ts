@@ -1,4 +1,5 @@
 import type { BusinessSettings } from 'core/lib/vyx-doctypes'
+import { savedName } from 'core/utils/vyx-utility/file-names'
 import { idOf } from 'core/utils/vyx-utility/record-values'
 import type { Session } from 'server/accounts/sessions'
 import { fileColumns, type StoredFile } from 'server/files'
@@ -12,6 +13,12 @@ export async function openMedia(system: System, session: Session, id: number): P
   if (file) return file
   const [other] = await system.db.rows<StoredFile>(`select ${fileColumns} from applications.files where media_id = $1`, [id])
   return other && (await logoOf(system, session, other.businessId)) === id ? other : undefined
+}
+
+/** In the folder Media a file has the name of its record. */
+export async function nameToSave({ db }: System, id: number, { name }: StoredFile): Promise<string> {
+  const [record] = await db.rows<{ name: string | null }>('select name from applications.media where id = $1', [id])
+  return savedName(record?.name || name, name)
 }
 
 /** The logo of the own firm, or of one that shares folders with it. */

@@ -3,11 +3,10 @@ import { randomUUID } from 'node:crypto'
 import { readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { buffer } from 'node:stream/consumers'
 import type { Session } from 'server/accounts/sessions'
-import type { StoredFile } from 'server/files'
+import { type StoredFile, shownTypes } from 'server/files'
 import type { System } from 'server/system'
 import { inThread } from 'server/threads'
 import sharp from 'sharp'
-import { shownTypes } from './file-type'
 import { openMedia } from './open-media'
 
 interface Thumbnail {

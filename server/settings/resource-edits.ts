@@ -10,8 +10,11 @@ import {
   rulesWithOption,
   type SequenceDef,
 } from 'core/lib/vyx-doctypes'
+import { idOf } from 'core/utils/vyx-utility/record-values'
 import { recordIn } from 'server/body'
 import type { Db } from 'server/db'
+import { shownTypes } from 'server/files'
+import { namedFiles } from 'server/records/file-fields'
 import { fieldId, folderPlan, isCustom } from 'server/records/folder-plan'
 import { booleanCondition } from 'server/records/rights'
 import { storedValue } from 'server/records/values'
@@ -155,7 +158,7 @@ export function writeReport(edit: Edit): Json {
 }
 
 /** The profile is a record like those of the partners. Its handle belongs to the business and changes elsewhere. */
-export function writeProfile({ change: { system, session, before }, stored, posted }: Edit): Json {
+export function writeProfile({ change: { system, session, db, businessId, before, afterwards }, stored, posted }: Edit): Json {
   const values = recordIn(posted)
   const folder = folderPlan(system.doctypes, before, 'partners')
   const context = {
@@ -166,7 +169,16 @@ export function writeProfile({ change: { system, session, before }, stored, post
   const converted = known.map((field) => [fieldId(field), storedValue(field, values[fieldId(field)], context)])
   const { name = stored?.name } = values
   if (typeof name !== 'string' || !name.trim()) throw new Refusal(422, 'Enter the name of the business.')
-  return { ...stored, ...Object.fromEntries(converted), name, bxhandle: stored?.bxhandle }
+  const profile = { ...stored, ...Object.fromEntries(converted), name, bxhandle: stored?.bxhandle }
+  afterwards(() => refuseOtherLogo(db, businessId, Number(idOf(profile.logo))))
+  return profile
+}
+
+/** A logo stands on everything that the business prints. */
+async function refuseOtherLogo(db: Db, businessId: number, id: number) {
+  const [file] = await namedFiles(db, businessId, Number.isSafeInteger(id) ? [id] : [])
+  if (!file || shownTypes.includes(file.type)) return
+  throw new Refusal(422, `"${file.name}" cannot be printed as the logo. Choose a picture of the type JPEG, PNG, WebP or GIF.`)
 }
 
 /** Of a new entry; names that are stored already stay usable. */

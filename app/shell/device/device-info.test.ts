@@ -23,6 +23,13 @@ test('the phone app is told by the native shell, else by its file address', () =
   expect(info('', { location: { protocol: 'https:' }, Capacitor: { isNativePlatform: () => true } }).isPhoneApp).toBe(true)
 })
 
+test('an iPad that calls itself a Mac is told by the native shell', () => {
+  const shell = { Capacitor: { isNativePlatform: () => true, getPlatform: () => 'ios' } }
+  const agent = 'Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) AppleWebKit/605.1.15 (KHTML, like Gecko)'
+  expect(info(agent, shell)).toMatchObject({ osName: 'ios', osVersion: '10_15_7', deviceType: 'tablet' })
+  expect(info(agent, { Capacitor: { isNativePlatform: () => false, getPlatform: () => 'web' } }).osName).toBe('macos')
+})
+
 test('a browser is told by what it offers', () => {
   expect(info('', { chrome: {} }).browserName).toBe('chrome')
   expect(info(' OPR/90', { chrome: {} }).browserName).toBe('opera')

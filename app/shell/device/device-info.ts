@@ -17,7 +17,7 @@ interface WebView {
   navigator?: { userAgent: string; platform?: string; maxTouchPoints?: number }
   location?: { protocol: string }
   document?: { documentMode?: unknown }
-  Capacitor?: { isNativePlatform(): boolean }
+  Capacitor?: { isNativePlatform(): boolean; getPlatform?(): string }
   HTMLElement?: unknown
   chrome?: unknown
   opera?: unknown
@@ -27,7 +27,7 @@ interface WebView {
 
 export function readDeviceInfo(view: WebView, appVersion: string): DeviceInfo {
   const agent = view.navigator?.userAgent ?? ''
-  const osName = systems.find(([, test]) => test(agent))?.[0]
+  const osName = systemOfShell(view) ?? systems.find(([, test]) => test(agent))?.[0]
   return {
     osName,
     osVersion: (osName && versions[osName]?.(agent)) || null,
@@ -41,6 +41,9 @@ export function readDeviceInfo(view: WebView, appVersion: string): DeviceInfo {
 }
 
 type System = NonNullable<DeviceInfo['osName']>
+
+/** Newer iPads call themselves "Macintosh"; the shell knows better. */
+const systemOfShell = ({ Capacitor }: WebView) => (['ios', 'android'] as const).find((name) => name === Capacitor?.getPlatform?.())
 
 /** An agent may name several systems; the first one counts. */
 const systems: [System, (agent: string) => boolean][] = [
@@ -62,7 +65,7 @@ const versions: Partial<Record<System, (agent: string) => string | undefined>> =
 }
 
 const types: Partial<Record<System, (agent: string) => DeviceInfo['deviceType']>> = {
-  ios: (agent) => (/ipad/i.test(agent) ? 'tablet' : 'mobile'),
+  ios: (agent) => (/ipad|macintosh/i.test(agent) ? 'tablet' : 'mobile'),
   android: (agent) => (/mobile/i.test(agent) ? 'mobile' : 'tablet'),
   macos: () => 'desktop',
   windows: (agent) => (/phone/i.test(agent) ? 'mobile' : /touch/i.test(agent) ? 'tablet' : 'desktop'),

@@ -1,6 +1,8 @@
 export interface DeviceFiles {
   /** Saves or opens what lies at an address, or what the app has made. */
   open(content: string | Blob, name: string): Promise<void>
+  /** Takes away what a phone had to keep to open it. */
+  forget?(): Promise<void>
 }
 
 /** A browser saves the file where the person wants it. */

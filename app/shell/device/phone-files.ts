@@ -4,15 +4,22 @@ import type { Services } from 'app/services'
 import { writeInPieces } from './file-pieces'
 import type { DeviceFiles } from './files'
 
-/** A phone shows the file in the program that it has for this kind. Until then it lies where the phone tidies up by itself. */
+/** Lies where the phone tidies up by itself when it needs room. */
+const openedFiles = { path: 'opened', directory: Directory.Cache }
+
+/** A phone shows the file in the program that it has for this kind, which reads it from a folder. */
 export function createPhoneFiles({ http }: Pick<Services, 'http'>): DeviceFiles {
   return {
     async open(content, name) {
       const file = typeof content === 'string' ? await http.getFile(content, { timeout: downloadTimeout }) : content
-      const place = { path: fileName(name, file.type), directory: Directory.Cache }
+      const place = { ...openedFiles, path: `${openedFiles.path}/${fileName(name, file.type)}` }
       await writeInPieces(place, file)
       const { uri } = await Filesystem.getUri(place)
       await FileViewer.openDocumentFromLocalPath({ path: uri })
+    },
+    async forget() {
+      // There is no folder where nothing was opened.
+      await Filesystem.rmdir({ ...openedFiles, recursive: true }).catch(() => {})
     },
   }
 }

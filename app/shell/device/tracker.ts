@@ -52,16 +52,17 @@ export function createTracker({ dialogs, session }: Services): Omit<BackgroundLo
       await isBack
     },
     async start(settings, onFix) {
-      const state = await permission()
-      if (isUnasked(state)) {
+      if (isUnasked(await permission())) {
         await dialogs.showAlert(words.reason)
-        await permissions.requestPermissions()
+        // Without a list the plugin asks for more than the app has entered with the phone, which refuses all of it.
+        await BackgroundGeolocation.requestPermissions({ permissions: ['location', 'notification'] })
       }
       const { employeeId } = session.getCurrentSession()
       if (employeeId === undefined) return
       watch = { settings, onFix, owner: employeeId }
       sessionStorage.setItem(startedKey, 'true')
-      await inTurn(() => begin({ requestPermissions: state === undefined }))
+      // An iPhone asks a second time: whether it may find the person while the screen is off.
+      await inTurn(async () => begin({ requestPermissions: (await permission()) === 'granted' }))
       clearInterval(retry)
       retry = setInterval(() => isRefused && inTurn(async () => watch && begin()), minute)
     },
@@ -125,14 +126,7 @@ export function createTracker({ dialogs, session }: Services): Omit<BackgroundLo
   }
 }
 
-/** Every plugin of Android has these two, though its types do not name them. */
-const permissions = BackgroundGeolocation as unknown as {
-  checkPermissions(): Promise<{ location?: PermissionState } | undefined>
-  requestPermissions(): Promise<unknown>
-}
-
-/** Nothing on an iPhone, which does not tell. */
-const permission = async () => (await permissions.checkPermissions().catch(() => undefined))?.location
+const permission = async () => (await BackgroundGeolocation.checkPermissions()).location
 
 const isUnasked = (state?: PermissionState) => state?.startsWith('prompt') === true
 
