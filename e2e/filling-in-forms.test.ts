@@ -67,7 +67,7 @@ test('a contract offers the sites of its customer, and for each its own shifts',
   await expect(rows(page)).toContainText('Yearly')
   await page.reload()
   await rows(page).click()
-  for (const text of ['Store', 'Guard', 'Day', '18000', '54000']) await expect(lines(page, 'contractItems')).toContainText(text)
+  for (const text of ['Store', 'Guard', 'Day', '18,000', '54000']) await expect(lines(page, 'contractItems')).toContainText(text)
   await expect(field(page, 'customerId')).toContainText('North Mill')
 })
 
@@ -114,7 +114,7 @@ test('an order begins with picked products, and its lines follow every change', 
   }
   await press(page, 'Done (2)')
   await expect(lines(page, 'orderItems')).toHaveText([/Torch.*2.*450.*900/s, /Whistle.*10.*40.*400/s])
-  await expect(onTop(page).getByLabel('Order Value')).toHaveValue('1300.00')
+  await expect(onTop(page).getByLabel('Order Value')).toHaveText('1,300.00')
   await press(page, 'Save')
   await expect(rows(page)).toHaveCount(1)
   expect(await stored()).toEqual([['2 Torch', '10 Whistle'], 1300])
@@ -129,13 +129,13 @@ test('an order begins with picked products, and its lines follow every change', 
     await fill(page, 'Qty', '1')
   })
   await press(page, 'Save')
-  await expect(rows(page)).toContainText('3450')
+  await expect(rows(page)).toContainText('3,450')
   expect(await stored()).toEqual([['5 Torch', '1 Uniform'], 3450])
 
   await rows(page).click()
   for (const _line of [1, 2]) await lines(page, 'orderItems').first().getByRole('button', { name: 'Remove' }).click()
   await press(page, 'Save')
-  await expect(rows(page)).not.toContainText('3450')
+  await expect(rows(page)).not.toContainText('3,450')
   expect(await stored()).toEqual([[], 0])
 })
 

@@ -108,7 +108,7 @@ export async function pick(page: Page, id: string, name: string) {
 /** An entry of the folder's menu, or a step of the open record. It may have to stand behind "More". */
 export async function chooseAction(page: Page, name: string) {
   const bar = onTop(page).locator('.action-bar')
-  await bar.locator('.line button').first().waitFor()
+  await bar.getByRole('button').first().waitFor()
   const button = bar.locator('.line button:not([inert])').filter({ hasText: new RegExp(`^\\s*${name}\\s*$`) })
   // Those that do not fit move behind "More" a moment later.
   const isPressed = () =>

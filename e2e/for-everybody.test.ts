@@ -42,7 +42,7 @@ test('every kind of screen can be read aloud and used by keys', async ({ page, s
   await look('filter')
   await press(page, 'Back')
   await rows(page).click()
-  await expect(field(page, 'contractItems')).toContainText('18000')
+  await expect(field(page, 'contractItems')).toContainText('18,000')
   await look('form with lines')
   await field(page, 'customerId').getByRole('button').first().click()
   await expect(rows(page)).toHaveCount(1)

@@ -62,7 +62,7 @@ test('a month is paid and billed to the last paisa', async ({ page, system }) =>
   await expect(result).toContainText('1 created')
   await press(page, 'Cancel')
   await rows(page).first().click()
-  await expect(field(page, 'netSalary').locator('input')).toHaveValue('15847.80')
+  await expect(field(page, 'netSalary')).toContainText('15,847.80')
   await home()
 
   await tile(page, 'Invoices').click()
@@ -141,7 +141,7 @@ test('the first invoice by hand asks for the address of the firm, and knows the 
   await type('Attendance Days', '25')
   await press(page, 'Done')
   await expect(field(page, 'invoiceItems')).not.toContainText('until you enter')
-  await expect(field(page, 'netPayable')).toContainText('29500.00')
+  await expect(field(page, 'netPayable')).toContainText('29,500.00')
   await press(page, 'Save')
   await expect(rows(page)).toContainText(['29,500.00'])
   const [{ attributes }] = (await firm.ask('/txn/list', { filters: { doctypeId: 'invoices' } })).result

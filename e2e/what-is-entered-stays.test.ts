@@ -30,7 +30,7 @@ test('a half-typed date is refused with its name, and stored as soon as it is wh
   await expect(box('max')).toBeFocused()
   await typeDate(box('max'), '2027-01-09')
   await page.keyboard.type('0600PM')
-  await expect(field(page, 'leavePeriod')).toContainText('Fri, 8 Jan 2027 – Sat, 9 Jan 2027')
+  await expect(field(page, 'leavePeriod')).toContainText('08 Jan – 09 Jan 2027')
   await press(page, 'Save')
   await expect(rows(page)).toHaveCount(1)
   const [leave] = await stored(firm.ask, 'leaves')
@@ -112,6 +112,22 @@ test('several records are deleted after a question, one at once', async ({ page,
   await expect(onTop(page)).toContainText('There are no Leaves yet.')
 })
 
+test('who deletes a record that others name reads by how many', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const mill = await create(firm.ask, 'partners', 'Mill')
+  for (const name of ['Summer', 'Winter']) await create(firm.ask, 'contracts', name, { customerId: [mill.id] })
+  await openFolder(page, firm, 'Partners', 'Partners')
+  await rows(page).click()
+  await expect(onTop(page).getByRole('heading', { level: 1 })).toHaveText(`Mill Edit Partners ${mill.id}`)
+  await chooseAction(page, 'Delete')
+  await expect(question(page)).toContainText(`2 other records name [${mill.id}] Mill.`)
+  await answer(page, 'Cancel')
+  await expect(field(page, 'name').locator('input')).toHaveValue('Mill')
+  await chooseAction(page, 'Delete')
+  await answer(page, 'OK')
+  await expect(onTop(page)).toContainText('There are no Partners yet.')
+})
+
 test('a list says what it leaves out, and people are found by keys', async ({ page, system }) => {
   const firm = await makeFirm(system)
   const { ask } = firm
@@ -148,7 +164,7 @@ test('a list says what it leaves out, and people are found by keys', async ({ pa
   await expect(page).toHaveTitle(/^\[\d+\] Ani\w+ - Brixholm$/)
 })
 
-test('a new record begins with this month, and computed figures say so', async ({ page, system }) => {
+test('a new record begins with this month, and what is computed has no box', async ({ page, system }) => {
   const firm = await makeFirm(system)
   const { ask } = firm
   const { year } = (await settingsOf(ask, 'invoices')).customField
@@ -165,10 +181,8 @@ test('a new record begins with this month, and computed figures say so', async (
     await page.keyboard.press('Tab')
   }
   await type('Basic Salary', '10000')
-  await type('HRA', '5000')
-  await expect(field(page, 'hra')).toContainText('Worked out from other fields. What is typed here is not kept.')
-  await type('HRA', '2000')
-  await expect(field(page, 'hra')).not.toContainText('Worked out')
+  await expect(field(page, 'hra')).toContainText('2,000.00')
+  await expect(field(page, 'hra').locator('input')).toHaveCount(0)
   await press(page, 'Back')
   await answer(page, 'Discard')
   await press(page, 'Back')

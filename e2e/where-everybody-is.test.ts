@@ -237,7 +237,7 @@ test('a chart on a map shows the way, the sites with who was there, and photos',
   const popup = onTop(page).locator('.leaflet-popup')
   await expect(popup.locator('img')).toHaveJSProperty('complete', true)
   await popup.getByRole('button', { name: 'Preview' }).click()
-  await expect(onTop(page).getByRole('heading', { level: 1 })).toHaveText('Edit Row')
+  await expect(onTop(page).getByRole('heading', { level: 1 })).toContainText('Edit Row')
   await expect(field(page, 'employeeId')).toContainText('Asha')
   await page.goBack()
 

@@ -3,7 +3,8 @@ import type { FilterValues } from 'app/data/filter-values'
 import type { Folder } from 'app/data/folder-service'
 import { fetchPicked, isFetched, pickedFolder } from 'app/forms/picked-folder'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
-import { displayText, pickedList } from 'core/utils/vyx-template/display-text'
+import { pickedList } from 'core/utils/vyx-template/display-text'
+import { screenText } from 'core/utils/vyx-template/screen-text'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath, typeOf } from 'core/utils/vyx-utility/records'
 
@@ -24,7 +25,7 @@ export function narrowings(folder: Folder, values: FilterValues, conditions: obj
   const parts = folder.filters().flatMap((field) => {
     // Saved views may name a field of the folder without its place.
     const path = [fieldPath(field), field.id!].find(isNew)
-    const text = path && displayText(field, vyxUtility.getObjectValueByKey(values, path), timezone)
+    const text = path && screenText(field, vyxUtility.getObjectValueByKey(values, path), timezone)
     return text ? [{ path, label: field.label, text }] : []
   })
   return isNew('brixel') ? [{ path: 'brixel', text: ruleName ?? 'Own rule' }, ...parts] : parts

@@ -4,6 +4,7 @@ import type { Row } from 'app/data/vyx-rowset'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { escapeHtml } from 'core/utils/vyx-template'
 import { answerReaders } from './answer-readers'
+import { recordTitle } from './record-title'
 
 /** What a transaction is run on: a record, or several with a list of their ids. */
 interface TxnTarget {
@@ -64,8 +65,8 @@ export async function runTransaction(
     await navigator[open](screen, { ...options })
     return true
   }
-  if (txn.id === 'delete' && !(await mayDelete(folder, row))) return false
   try {
+    if (txn.id === 'delete' && !(await mayDelete(folder, row))) return false
     const rows = await loader.during(folder.applyTransaction({ txnId: txn.id, id: row.id, userInput: { id: row.id } }))
     await answerReaders[txn.id]?.(rows, folder)
     await done?.(rows)
@@ -77,10 +78,15 @@ export async function runTransaction(
   }
 }
 
-/** There is no way back, so whoever deletes several records reads how many. */
-async function mayDelete({ label, services }: Folder, { id }: TxnTarget): Promise<boolean> {
-  if (!Array.isArray(id) || id.length < 2) return true
-  return services.dialogs.showConfirm({ message: `Are you sure you want to delete ${id.length} ${escapeHtml(label)} ?` })
+/** There is no way back, so who deletes several records reads how many, and who deletes one that others name reads that. */
+async function mayDelete(folder: Folder, row: TxnTarget): Promise<boolean> {
+  const { dialogs, http, loader } = folder.services
+  const { count } = await loader.during(http.post<{ count: number }>('/txn/named-by', { ...inFolder(folder.ref), id: row.id }))
+  const others = count === 1 ? '1 other record names' : `${count.toLocaleString()} other records name`
+  const several = Array.isArray(row.id) && row.id.length > 1 ? `${row.id.length} ${folder.label}` : undefined
+  if (count === 0 && !several) return true
+  const warning = count > 0 ? `${others} ${several ? 'them' : recordTitle(folder, { ...row, id: [row.id].flat()[0] })}.\n` : ''
+  return dialogs.showConfirm({ message: escapeHtml(`${warning}Are you sure you want to delete ${several ?? 'it'} ?`) })
 }
 
 function asksForInput(folder: Folder, txnId: string): boolean {

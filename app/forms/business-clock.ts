@@ -1,6 +1,8 @@
 /** Between the ISO texts of a record and what the browser's date boxes show: the clock of the business. */
 import { formatBusinessDate } from 'core/utils/vyx-template'
+import { toBusinessClock } from 'core/utils/vyx-template/business-date'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { writeDay, writePeriod } from 'core/utils/vyx-utility/written-days'
 
 const formats: Record<string, string> = {
   date: 'yyyy-MM-dd',
@@ -22,10 +24,15 @@ const withFullYear = (text: string) => text.replace(/^\d+(?=-)/, (year) => year.
 /** Years have four digits, so that after the last one the cursor goes on to the time. */
 export const lastDay = (type: string) => ({ date: '9999-12-31', 'datetime-local': '9999-12-31T23:59' })[type]
 
-/** "Thu, 4 Mar 2027" for a box with a day: by the browser's language, 03/04 can be two days. Nothing while its year is being typed. */
-export function dayInWords(type: string, value: unknown, timezone?: string): string {
-  const isDay = (type === 'date' || type === 'datetime-local') && !toBox(type, value, timezone).startsWith('0')
-  return isDay ? formatBusinessDate(value, 'ddd, d MMM yyyy', timezone) : ''
+/**
+ * "04 Mar 2027" for a box with a day, "04 Mar – 08 Mar 2027" for two: by the browser's language, 03/04 can be two days. Nothing
+ * while a year is being typed.
+ */
+export function daysInWords(type: string, [min, max]: unknown[], timezone?: string): string {
+  const isTyped = [min, max].some((value) => toBox(type, value, timezone).startsWith('0'))
+  if ((type !== 'date' && type !== 'datetime-local') || isTyped) return ''
+  const [from, to] = [min, max].map((value) => toBusinessClock(value, timezone))
+  return max === undefined ? writeDay(from) : writePeriod({ min: from, max: to })
 }
 
 /** The instant at which the business clock shows what the box shows. Null for an empty box. */

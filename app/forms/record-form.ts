@@ -5,6 +5,7 @@ import { newRecord } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { shallowReactive, shallowRef, toRaw } from 'vue'
+import { computedFigures } from './computed-figures'
 import { fillDefaults } from './default-values'
 import { completeFields, followFields, followStates, isSheet, isShown, linksFirst, openFields, valueFields, withSheets } from './field-list'
 import { createPathSignals } from './path-signals'
@@ -152,6 +153,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
   const typed = new Map<string, unknown>()
   let definitions: FieldDef[] | undefined
   let compiled: CompiledFields = {}
+  let computed: ReadonlySet<string> = new Set()
   /** What changed since the fields were last asked for. */
   let lastEdits: Row = {}
   let isScheduled = false
@@ -191,7 +193,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
         context === 'view' ||
         field.readonly === true ||
         field.disabled === true ||
-        isStoredId(field) ||
+        isFixed(field) ||
         closed.value.has(fieldPath(field)),
       isReplaced(path) {
         void revision.value
@@ -225,9 +227,10 @@ export function createRecordForm(options: FormOptions): RecordForm {
     return form
   }
 
-  /** By it the record is saved, whatever the form of its kind offers. */
-  function isStoredId(field: FieldDef): boolean {
-    return !isNew && options.row !== undefined && fieldPath(field) === 'id'
+  /** By its id the record is saved, whatever the form of its kind offers, and what is computed would replace what is typed. */
+  function isFixed(field: FieldDef): boolean {
+    const isStoredId = !isNew && options.row !== undefined && fieldPath(field) === 'id'
+    return isStoredId || computed.has(fieldPath(field))
   }
 
   function startRecord(): Row {
@@ -296,6 +299,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
       // The first defaults may bring up further fields.
       if (isFirst && isNew && !asksOnce) define()
       compiled = compile(doctypes, definitions!)
+      if (!evaluationInputs().excludeProps.includes('expr')) computed = computedFigures(definitions!)
     }
     doctypes.evaluateFields(doctypeId, definitions!, evaluationInputs())
   }

@@ -5,12 +5,11 @@ import type { Row } from 'app/data/vyx-rowset'
 import { createFilters } from 'app/shell/filters'
 import type { FieldDef, TxnDef } from 'core/lib/vyx-doctypes'
 import type { Filter } from 'core/utils/vyx-template'
-import { toBusinessClock } from 'core/utils/vyx-template/business-date'
-import { displayText, shownFieldIds } from 'core/utils/vyx-template/display-text'
+import { shownFieldIds } from 'core/utils/vyx-template/display-text'
+import { screenText } from 'core/utils/vyx-template/screen-text'
 import { getObjectValueByKey } from 'core/utils/vyx-utility/record-paths'
 import { firstPicked, idOf, linesOf } from 'core/utils/vyx-utility/record-values'
 import { fieldPath, typeOf } from 'core/utils/vyx-utility/records'
-import { writeDay, writePeriod } from 'core/utils/vyx-utility/written-days'
 import { distinctions, shownFields } from './row-preview'
 
 /** Fields whose texts are read by the system, not by people. */
@@ -82,7 +81,8 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
     const type = typeOf(field)
     if (value === false || (type === 'number' && Number(value) === 0) || programs[doctypeId] === field.id) return ''
     if (typeof value === 'string' && json.test(value)) return ''
-    const text = (texts[type] ?? displayText)(field, value, timezone)
+    if (type === 'recordset') return townsOf(value) || String(linesOf(value).length || '')
+    const text = screenText(field, value, timezone)
     const isNumbered = type === 'docpicker' && shownFieldIds(field).join() === 'id'
     return isNumbered ? [text, headingOfPicked(firstPicked(value as Row[]))].filter(Boolean).join(' ') : text
   }
@@ -100,21 +100,6 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
 /** The fields to which the actions of a step give a value. */
 const assigned = (actions: TxnDef['actions']) =>
   (typeof actions === 'string' ? actions : (actions?.data ?? '')).match(/\w+(?=\s*=(?!=))/g) ?? []
-
-/** Rows write days in words, and lists of lines in short. */
-const texts: Record<string, typeof displayText> = {
-  date: (_field, value, timezone) => writeDay(toBusinessClock(value, timezone)),
-  range(field, value, timezone) {
-    if (field.rangeType !== 'date' && field.rangeType !== 'datetime-local') return displayText(field, value, timezone)
-    const { min, max } = (value ?? {}) as Record<string, unknown>
-    const period = { min: toBusinessClock(min, timezone), max: toBusinessClock(max, timezone) }
-    // A period breaks between its ends only.
-    return writePeriod(period, field.rangeType === 'datetime-local')
-      .replace(/ (?!–)/g, '\u00a0')
-      .replace('–\u00a0', '– ')
-  },
-  recordset: (_field, value) => townsOf(value) || String(linesOf(value).length || ''),
-}
 
 /** "Pune, Thane +2": where somebody has his sites says more than how many they are. */
 function townsOf(value: unknown): string {

@@ -1,5 +1,5 @@
 import { useServices } from 'app/services'
-import { watch } from 'vue'
+import { type ShallowRef, watch } from 'vue'
 
 /** Puts the cursor where one begins, once the page has come to rest. On a phone the keyboard would cover half of it. */
 export function useFirstFocus(find: () => HTMLElement | null | undefined) {
@@ -14,6 +14,19 @@ export function useFirstFocus(find: () => HTMLElement | null | undefined) {
       if (!document.activeElement?.matches('input, textarea, select')) find()?.focus({ preventScroll: true })
     },
   )
+}
+
+/** Wherever one arrives, the page is read aloud from its heading on, unless a control of it has the focus. */
+export function useHeadingFocus(heading: Readonly<ShallowRef<HTMLElement | null>>) {
+  const { navigator } = useServices()
+  watch(() => navigator.isMoving, arrived, { flush: 'post' })
+
+  function arrived(isMoving: boolean) {
+    const focused = document.activeElement
+    const hasFocus = focused && focused !== document.body && focused.checkVisibility()
+    // The pages below keep their headings.
+    if (!isMoving && !hasFocus && heading.value?.checkVisibility()) heading.value.focus({ preventScroll: true })
+  }
 }
 
 /** The first field without a value. */

@@ -1,6 +1,11 @@
 import { documentCleaning } from 'core/utils/vyx-template/document-cleaning'
 import DOMPurify from 'dompurify'
 
+/** Layouts show photos without saying so. */
+DOMPurify.addHook('afterSanitizeAttributes', (element) => {
+  if (element.tagName === 'IMG' && !element.hasAttribute('alt')) element.setAttribute('alt', 'Photo')
+})
+
 /** Stored and composed markup passes here once, before it enters the page. Values in it are escaped before that. */
 export const cleanMarkup = (markup: string) => DOMPurify.sanitize(markup, { USE_PROFILES: { html: true } })
 

@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import type { System } from 'server/system'
 import { applyBatch, applyTxn, isStreamed } from 'server/txns/apply'
+import { countNaming } from 'server/txns/naming-records'
 import { asksForShared } from './shared-answers'
 import { sendStreamed } from './streamed'
 
@@ -20,4 +21,6 @@ export function txnRoutes(server: FastifyInstance, system: System) {
       return isStreamed(answer) ? sendStreamed(request, reply, answer) : answer
     })
   }
+
+  server.post('/txn/named-by', async ({ session, body }) => ({ count: await countNaming(system, session, body) }))
 }

@@ -1,6 +1,7 @@
 /** The month of each allocation as a record, for the attendance register and for reports. */
 import type { FieldsOf, RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { blocks } from 'server/runs'
 import { type Firm, rule } from 'server/txns/firm'
 import { allocatedIn, readDeployment } from './deployment'
@@ -22,7 +23,7 @@ export async function keepAttendanceSheets(firm: Firm, asked: { month: string | 
   }
 }
 
-/** Stores the sheets of these people. Those of allocations that they do not have any more go. */
+/** Stores the sheets of these people. Those of allocations that they do not have any more go, unless more than the allocation went. */
 export async function storeSheets(firm: Firm, month: PayMonth, employeeIds: number[], duties: Duty[]): Promise<void> {
   const stored = await firm.find(
     'attendancesheets',
@@ -43,7 +44,21 @@ export async function storeSheets(firm: Firm, month: PayMonth, employeeIds: numb
       known.set(allocationId, known.get(allocationId)?.slice(1) ?? [])
     }
   }
-  await firm.remove('attendancesheets', [...known.values()].flat())
+  await firm.remove('attendancesheets', await withoutLost(firm, [...known.values()].flat()))
+}
+
+/** A deleted contract, and a deleted employee, take their plan along. What was attended stays true. */
+async function withoutLost(firm: Firm, sheets: RecordOf<'attendancesheets'>[]): Promise<RecordOf<'attendancesheets'>[]> {
+  if (sheets.length === 0) return []
+  const idsIn = (picker: 'contractId' | 'employeeId') => [...new Set(sheets.flatMap((sheet) => idOf(valuesOf(sheet)[picker]) ?? []))]
+  const stillThere = async (folder: 'contracts' | 'employees', ids: number[]) =>
+    new Set<number | undefined>(ids.length ? await firm.findIds(folder, rule`id containedIn ${ids}`) : [])
+  const contracts = await stillThere('contracts', idsIn('contractId'))
+  const employees = await stillThere('employees', idsIn('employeeId'))
+  return sheets.filter((sheet) => {
+    const { contractId, employeeId } = valuesOf(sheet)
+    return contracts.has(idOf(contractId)) && employees.has(idOf(employeeId))
+  })
 }
 
 /** Nobody has attended on a day to come, though he may be paid for it already. */

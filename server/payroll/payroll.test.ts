@@ -339,6 +339,23 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     expect(await sheets()).toEqual([])
   })
 
+  it('keeps the sheets of a deleted contract, and of somebody who was deleted', async () => {
+    const { boss } = works
+    const keep = () =>
+      test.system.inFirm(boss.businessId, (firm) => keepAttendanceSheets(firm, { month: 3, year: 2026 }), { createdBy: boss.employeeId })
+    const sheets = () => boss.list('attendancesheets', { attributes: { customFields: { month: '03' } } })
+    const contractId = await works.contract()
+    const [stays, goes] = [await works.hire('Was There'), await works.hire('Was Deleted')]
+    await works.allocate(stays, '2026-03-01', '2026-03-31', { contractId: [contractId] })
+    await works.allocate(goes, '2026-03-01', '2026-03-31')
+    await keep()
+    expect(await sheets()).toHaveLength(2)
+    await boss.apply('contracts', 'delete', contractId)
+    await boss.apply('employees', 'delete', goes)
+    await keep()
+    expect(await sheets()).toHaveLength(2)
+  })
+
   it('knows nobody who has attended in a month to come', async () => {
     const guard = await works.hire('Planned')
     await works.allocate(guard, '2026-01-01', null)
