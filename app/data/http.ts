@@ -30,7 +30,10 @@ interface RequestOptions {
   timeout?: number
   /** Records that repeat in the answer come once. They are frozen, for their places share them. */
   shared?: boolean
-  /** Also leaves a phone that lies in a pocket, where systems hold back what pages ask for. */
+  /**
+   * For what a phone records by itself. It also leaves a phone that lies in a pocket, where systems hold back what pages ask for, and
+   * tells the phone's time, because the clocks of phones are often wrong.
+   */
   inBackground?: boolean
 }
 
@@ -62,6 +65,7 @@ export class RequestError extends Error {
 export const isUnanswered = ({ status = 0 }: { status?: number }) => status < 400 || (status >= 502 && status <= 504)
 
 const sessionHeader = 'X-ODBSESSID'
+const clockHeader = 'X-Device-Time'
 const sessionKey = 'ODBSESSID'
 
 export function createHttp({ config, device, events, localStore }: Services): Http {
@@ -97,7 +101,8 @@ export function createHttp({ config, device, events, localStore }: Services): Ht
   async function post<Reply>(route: string, body: unknown, options?: RequestOptions, read?: ReadText): Promise<Reply> {
     if (device.info.isPhoneApp && !device.isOnline()) throw noAnswer()
     const address = addressOf(route)
-    return request(address, { method: 'POST', headers: headersFor(address), body: JSON.stringify(body) }, options, read)
+    const headers = { ...headersFor(address), ...(options?.inBackground && { [clockHeader]: String(Date.now()) }) }
+    return request(address, { method: 'POST', headers, body: JSON.stringify(body) }, options, read)
   }
 
   async function request<Reply>(address: string, init: RequestInit, options: RequestOptions = {}, read?: ReadText): Promise<Reply> {

@@ -1,4 +1,4 @@
-/** Who has left his post. One wrong position says little, so the answer is that of the third test before, once there are three. */
+/** Who has left his post. One wrong position says little, so once there are three before it, all four must lie outside. */
 import type { LocalStore } from 'app/shell/local-store'
 import { isPointInsidePolygon, type Point } from 'core/utils/vyx-utility/positions'
 import type { ClientLocation } from './client-locations'
@@ -8,15 +8,15 @@ const remembered = 3
 
 type History = Record<string, boolean[]>
 
-/** Tests one position of each person, and answers who is still taken to be at his site. */
+/** Tests one position of each person, and answers who is still taken to be at his site. The server may know it: `inLocation`. */
 export function createBoundaryTest({ localStore }: { localStore: LocalStore }) {
-  return (tests: { uid: string; point?: Point; site: ClientLocation }[]): Map<string, boolean> => {
+  return (tests: { uid: string; point?: Point; site: ClientLocation; inLocation?: boolean }[]): Map<string, boolean> => {
     const history = readHistory(localStore.get(historyKey))
     const reported = new Map<string, boolean>()
-    for (const { uid, point, site } of tests) {
-      const isInside = isInsideOf(site, point)
+    for (const { uid, point, site, inLocation } of tests) {
+      const isInside = inLocation ?? isInsideOf(site, point)
       const samples = Object.hasOwn(history, uid) ? history[uid]! : []
-      reported.set(uid, samples.length < remembered ? isInside : samples[0]!)
+      reported.set(uid, isInside || (samples.length >= remembered && samples.includes(true)))
       history[uid] = [...samples.slice(1 - remembered), isInside]
     }
     if (tests.length) localStore.set(historyKey, JSON.stringify(history))
@@ -24,7 +24,7 @@ export function createBoundaryTest({ localStore }: { localStore: LocalStore }) {
   }
 }
 
-/** Nobody can leave a site that has no area, nor without a position. */
+/** By the bare area. Nobody can leave a site that has none, nor without a position. */
 function isInsideOf({ location }: ClientLocation, point?: Point): boolean {
   const area = location?.features?.[0]?.geometry?.coordinates
   return area && point ? isPointInsidePolygon(point, area) : true

@@ -21,7 +21,10 @@ export function createDrawing(map: L.Map, drawn: (area: L.Polygon) => void, chan
     begin() {
       // Two quick taps are two corners.
       map.doubleClickZoom.disable()
-      map.pm.enableDraw('Polygon', { templineStyle: style, hintlineStyle: { ...style, dashArray: '5 5' }, pathOptions: style })
+      const lines = { templineStyle: style, hintlineStyle: { ...style, dashArray: '5 5' }, pathOptions: style }
+      map.pm.enableDraw('Polygon', { ...lines, cursorMarker: false })
+      // The next corner lies at the pointer. Before that moves, it would look like a first one in the middle of the map.
+      map.once('mousemove', () => map.getContainer().querySelector('.cursor-marker')?.classList.add('visible'))
     },
     end: () => map.pm.disableDraw(),
     open(area) {

@@ -12,25 +12,29 @@ const dock = {
   location: { features: [{ properties: { auto: false }, geometry: { coordinates: [square] } }] },
 }
 
+let app: Awaited<ReturnType<typeof startApp>>
 let team: LiveTeam
 let asked: { route: string; body: any }[]
 let stop: (() => void) | undefined
 /** What the server knows; a text is its failure. */
 let points: object[] | string
+/** How much the server's clock is behind that of this device. */
+let behind: number
 
 beforeEach(async () => {
   vi.useFakeTimers({ now: start })
   points = []
+  behind = 0
   const answer = ({ fetchClientLocations }: { fetchClientLocations?: boolean }) => {
     if (typeof points === 'string') throw new RequestError(points)
-    return { result: { ...(fetchClientLocations && { clientLocations: [dock] }), employeesGpsPoints: points } }
+    return { result: { ...(fetchClientLocations && { clientLocations: [dock] }), employeesGpsPoints: points }, now: Date.now() - behind }
   }
   const starting = startApp({
     settings: { [`resources.profile.${businessId}.profile.notifyOnOutOfBoundary`]: true },
     answers: { '/location/getLatestGPSPoints': answer },
   })
   await vi.runAllTimersAsync()
-  const app = await starting
+  app = await starting
   app.services.localStore.removeAll()
   asked = app.asked
   team = createLiveTeam(app.services)
@@ -43,10 +47,11 @@ afterEach(() => {
 
 const guard = (id: number, name: string, longitude: number, more = {}) => ({
   ...{ id, name, clientLocationUid: dock.uid, withinShiftPeriod: true },
-  location: { latitude: 0.5, longitude, time: Date.now(), networkAvailability: true },
+  location: { latitude: 0.5, longitude, time: Date.now() - behind, networkAvailability: true },
   gpsStatus: ['enforced', null, null, [[79_200_000, 108_000_000]]],
   ...more,
 })
+const silent = guard(7, 'Asha', 0.5)
 const poll = () => vi.advanceTimersByTimeAsync(5000)
 
 test('whoever leaves his site is reported once, until he is back', async () => {
@@ -71,6 +76,33 @@ test('whoever leaves his site is reported once, until he is back', async () => {
   expect(ravi().isAway).toBe(false)
   expect([await seen(5, 3), messages.size]).toEqual([4, 2])
   expect(team.state.people.get(736)!.isAway).toBe(false)
+})
+
+test('a wrong clock hides nobody who has left, and shows nobody who is silent', async () => {
+  for (behind of [12 * minute, -12 * minute]) {
+    stop?.()
+    team = createLiveTeam(app.services)
+    stop = team.watch()
+    for (const longitude of [0.5, 0.5, 0.5, 3, 3, 3, 3]) {
+      points = [guard(735, 'Ravi', longitude), { ...silent, location: { ...silent.location, time: Date.now() - behind - 11 * minute } }]
+      await poll()
+    }
+    expect(team.state).toMatchObject({ counts: { total: 2, active: 1 }, alerts: [{ person: { name: 'Ravi' } }] })
+  }
+})
+
+test('the server knows how exact a position is, and one of them alone proves nothing', async () => {
+  stop = team.watch()
+  const isAway = async (longitude: number, inLocation?: boolean) => {
+    points = [guard(735, 'Ravi', longitude, { inLocation })]
+    await poll()
+    return team.state.people.get(735)!.isAway
+  }
+  for (let time = 0; time < 8; time++) expect(await isAway(3 + time / 100, true)).toBe(false)
+  for (const inLocation of [false, true, true, true, true]) expect(await isAway(3, inLocation)).toBe(false)
+  const walkingOff = []
+  for (let time = 0; time < 4; time++) walkingOff.push(await isAway(3 + time / 100, false))
+  expect(walkingOff).toEqual([false, false, false, true])
 })
 
 test('goes on asking when the server is away, and keeps what it knows', async () => {

@@ -45,6 +45,8 @@ export interface Person {
   site?: Site
   /** He is on duty and has left his site. */
   isAway: boolean
+  /** What the server says of his position, which knows how exact it is. */
+  inLocation?: boolean
   hasDevicePermission: boolean
   hasUserPermission: boolean
   hasNetwork: boolean
@@ -65,12 +67,15 @@ interface EmployeePoint {
   name: string
   clientLocationUid: string
   withinShiftPeriod: boolean
+  inLocation?: boolean
   location: { latitude: number; longitude: number; time: number; networkAvailability: boolean } | null
   gpsStatus: [type: string | null, nextReminder: string | null, isOn: boolean | null, hours: [number, number][] | null]
 }
 
 interface Answer {
   result: { clientLocations?: ClientLocation[]; employeesGpsPoints: EmployeePoint[] }
+  /** The server's time: the clock of this device may be wrong. */
+  now?: number
 }
 
 const pause = 5000
@@ -124,8 +129,7 @@ export function createLiveTeam(services: Services): LiveTeam {
     const ids = [...state.people.keys()].map(String)
     const body = withSites ? { fetchClientLocations: true } : ids.length ? { employeeIds: ids } : {}
     try {
-      const { result } = await http.post<Answer>('/location/getLatestGPSPoints', body, { timeout: readTimeout })
-      take(result)
+      take(await http.post<Answer>('/location/getLatestGPSPoints', body, { timeout: readTimeout }))
       state.failure = undefined
       state.isLoaded = true
     } catch (failure) {
@@ -137,11 +141,10 @@ export function createLiveTeam(services: Services): LiveTeam {
     if (watchers > 0) timer = setTimeout(ask, pause)
   }
 
-  function take({ clientLocations = [], employeesGpsPoints }: Answer['result']) {
+  function take({ result: { clientLocations = [], employeesGpsPoints }, now = Date.now() }: Answer) {
     if (clientLocations.length) {
       state.sites = new Map([...state.sites, ...clientLocations.map((site) => [site.uid, keptSite(namedSite(services, site))] as const)])
     }
-    const now = Date.now()
     const people = new Map(state.people)
     const named = new Set(employeesGpsPoints.map(({ id }) => id))
     for (const { id, isGuest } of people.values()) if (isGuest && !named.has(id)) people.delete(id)
@@ -169,14 +172,14 @@ export function createLiveTeam(services: Services): LiveTeam {
   }
 
   function personOf(
-    { id, name, location, clientLocationUid, withinShiftPeriod, gpsStatus }: EmployeePoint,
+    { id, name, location, clientLocationUid, withinShiftPeriod, inLocation, gpsStatus }: EmployeePoint,
     source: string,
     now: number,
   ): Person {
     const [policy, nextReminder, isOn, hours] = gpsStatus
     const isActive = isActiveAt(location?.time, now)
     return {
-      ...{ id, name, source, isActive, isAway: false, isOnDuty: withinShiftPeriod, isGuest: policy === null },
+      ...{ id, name, source, isActive, isAway: false, inLocation, isOnDuty: withinShiftPeriod, isGuest: policy === null },
       colour: getColor(`${name}${id}`),
       position: location ? { lat: location.latitude, lng: location.longitude } : undefined,
       time: location?.time,
@@ -193,7 +196,12 @@ export function createLiveTeam(services: Services): LiveTeam {
   function judgePosts(changed: Person[], people: Map<number, Person>) {
     if (vyxShell.getProfileData().notifyOnOutOfBoundary !== true) return
     const onDuty = changed.filter((person) => person.isOnDuty && person.site)
-    const tests = onDuty.map((person) => ({ uid: keyOf(person), point: pointOf(person), site: person.site! }))
+    const tests = onDuty.map((person) => ({
+      uid: keyOf(person),
+      point: pointOf(person),
+      site: person.site!,
+      inLocation: person.inLocation,
+    }))
     const reported = testBoundary(tests)
     for (const person of onDuty) {
       if (!person.isActive) continue

@@ -150,7 +150,7 @@ export function createPeopleLayer<Pinned extends PinnedPerson>(
     const group = element('div', `people-group${people.some(({ isAway }) => isAway) ? ' outofboundary' : ''}${one ? ' followed' : ''}`)
     group.append(element('span', 'count', String(count)))
     if (one) group.append(element('span', 'name', `${one.name} + ${count - 1} more`))
-    return L.divIcon({ className: 'person-place', iconSize: [0, 0], html: group })
+    return L.divIcon({ className: 'person-place group-place', iconSize: [0, 0], html: group })
   }
 }
 

@@ -25,7 +25,7 @@ interface GstSection {
 }
 
 export const firstYear = 2017
-const months = ['Jan', 'Feb', 'March', 'Apr', 'May', 'June', 'July', 'Aug', 'Sept', 'Oct', 'Nov', 'Dec']
+const months = ['Jan', 'Feb', 'March', 'April', 'May', 'June', 'July', 'Aug', 'Sept', 'Oct', 'Nov', 'Dec']
 export const monthOptions = months.map((label, at) => ({ id: String(at + 1).padStart(2, '0'), label }))
 
 /** "Aug 2026" */

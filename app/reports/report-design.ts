@@ -2,7 +2,13 @@
 import type { BusinessDoctypes } from 'app/data/business-doctypes'
 import type { AliasTable } from 'core/brxl/components/reports/report-aliases'
 import type { FieldDef, FolderRow } from 'core/lib/vyx-doctypes'
-import type { AggregateOperation, ListReportConfig, ReportColumn, ReportOrder } from 'core/utils/vyx-reports-core'
+import {
+  type AggregateOperation,
+  filterProblem,
+  type ListReportConfig,
+  type ReportColumn,
+  type ReportOrder,
+} from 'core/utils/vyx-reports-core'
 
 /** A field that can become a column. Its `id` is the path from the data source. */
 export interface FieldEntry {
@@ -53,14 +59,16 @@ export function reportFolders(doctypes: BusinessDoctypes): FolderRow[] {
     )
 }
 
-/** The fields of the folder, of those that it picks from, and of those behind them. */
+/** The fields of the folder, of those that it picks from, and of those behind them, as far as a column can show them. */
 export function reportFields(doctypes: BusinessDoctypes, folderId: string): FieldGroup[] {
+  const aliases = doctypes.reportAliases(folderId)
   const labelOf = (id: string) => doctypes.getBsettings<FolderRow>('folders', 'folder')[id]?.label ?? id
   const group = (id: string, prefix = ''): FieldGroup => ({
     label: prefix ? `${labelOf(id)} ( ${prefix} )` : labelOf(id),
     fields: (doctypes.ask<FieldDef[]>(id, 'fields', { selTxn: 'filter' }) ?? [])
       .flatMap(entriesOf)
-      .map((entry) => ({ ...entry, id: prefix + (prefix && '.') + entry.id })),
+      .map((entry) => ({ ...entry, id: prefix + (prefix && '.') + entry.id }))
+      .filter(({ id }) => canBeColumn(doctypes, aliases, folderId, id)),
   })
   const behind = (id: string) =>
     (doctypes.getReferencePaths(id) ?? []).flatMap(({ doctypeId, path }) =>
@@ -75,6 +83,17 @@ export function reportFields(doctypes: BusinessDoctypes, folderId: string): Fiel
         ...behind(first.doctypeId).map((second) => group(second.doctypeId, `${first.prefix}.${second.prefix}`)),
       ]),
   ]
+}
+
+function canBeColumn(doctypes: BusinessDoctypes, aliases: AliasTable, folderId: string, path: string): boolean {
+  const isList = (_step: string, at: number, steps: string[]) => aliases[steps.slice(0, at + 1).join('.')]?.aliasType === 'recordset'
+  // Each row shows a line of one list.
+  if (path.split('.').filter(isList).length > 1) return false
+  try {
+    return findType(doctypes, aliases, folderId, path) !== undefined
+  } catch {
+    return false
+  }
 }
 
 const leadsElsewhere = ({ type }: FieldDef) => type === 'docpicker' || type === 'link'
@@ -152,16 +171,18 @@ export function addOrderBy(config: ListReportConfig, header: string) {
 /** What stands against showing the report, if anything. Blank filters find every record. */
 export function definitionFault(doctypes: BusinessDoctypes, config: ListReportConfig): string | undefined {
   config.filters = config.filters?.trim() || null
-  if (config.filters && !isCondition(doctypes, config.filters, config.dataSource!)) return 'Invalid filters'
+  const fault = config.filters && filterFault(doctypes, config.filters, config.dataSource!)
+  if (fault) return fault
   if (!config.title) return 'Enter Report Title'
   return config.projections?.cols.length ? undefined : 'Enter atleast one column'
 }
 
-function isCondition(doctypes: BusinessDoctypes, text: string, doctypeId: string): boolean {
+function filterFault(doctypes: BusinessDoctypes, text: string, doctypeId: string): string | undefined {
   try {
-    const statements = doctypes.parseExprToSql(text, { doctypeId })
-    return statements.length === 1 && statements[0]!.type === 'boolean'
-  } catch {
-    return false
+    const statements = doctypes.parseExprToSql(text, { doctypeId, isRule: true })
+    if (statements.length !== 1 || statements[0]!.type !== 'boolean') throw new Error('It must be one condition.')
+    return undefined
+  } catch (failure) {
+    return filterProblem(doctypes.ask<FieldDef[]>(doctypeId, 'fields') ?? [], text, failure as Error)
   }
 }

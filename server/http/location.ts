@@ -11,14 +11,15 @@ import { Refusal, unreadable } from 'server/refusal'
 import type { System } from 'server/system'
 import type { Firm } from 'server/txns/firm'
 import { perMinute } from './rate'
+import { clockHeader } from './session-header'
 
-/** What phones tell about their positions, and what maps ask for. */
+/** What phones tell about their positions, and what maps ask for. These go by the server's clock, so it comes along as `now`. */
 export function locationRoutes(server: FastifyInstance, system: System) {
   const team = createLiveTeam(system)
   const searchPlaces = createPlaceSearch(system.config)
 
-  server.post('/location/saveLocations', { bodyLimit: 16 * 1024 * 1024 }, async ({ session, body }) => {
-    await keepFixes(system, session, body)
+  server.post('/location/saveLocations', { bodyLimit: 16 * 1024 * 1024 }, async ({ session, body, headers }) => {
+    await keepFixes(system, session, body, Number(headers[clockHeader]))
     return {}
   })
 
@@ -26,12 +27,13 @@ export function locationRoutes(server: FastifyInstance, system: System) {
     const { fetchClientLocations, employeeIds } = recordIn(body)
     const ids = fetchClientLocations || employeeIds === undefined ? undefined : idsIn(employeeIds)
     const employeesGpsPoints = await team.latest(session, ids)
-    return { result: { ...(fetchClientLocations ? { clientLocations: await team.sites(session) } : {}), employeesGpsPoints } }
+    const clientLocations = fetchClientLocations ? { clientLocations: await team.sites(session) } : {}
+    return { result: { ...clientLocations, employeesGpsPoints }, now: Date.now() }
   })
 
   server.post('/location/getLatestGPSPointsByLocation', async ({ session, body }) => {
     const uids = listIn(recordIn(body).locations).map((site) => String(recordIn(site).uid ?? ''))
-    return { result: await team.latestAt(session, uids) }
+    return { result: await team.latestAt(session, uids), now: Date.now() }
   })
 
   server.post('/location/getClientLocations', async ({ session }) => team.sites(session, await maySeePartners(session)))

@@ -1,7 +1,7 @@
 import type { FastifyHelmetOptions } from '@fastify/helmet'
 import type { FastifyInstance } from 'fastify'
 import type { Config } from 'server/config'
-import { sessionHeader } from './session-header'
+import { clockHeader, sessionHeader } from './session-header'
 
 /** Scripts come from the server alone, and none is generated. On a plain http address https must not be forced. */
 export function pagePolicy({ gpsServerUrl, tileServerUrl, videoEmbedUrl, videoImageUrl }: Config): FastifyHelmetOptions {
@@ -42,7 +42,8 @@ export function allowPhoneApp(server: FastifyInstance, { appOrigins }: Config) {
     if (!origin || !appOrigins.includes(origin)) return
     reply.header('access-control-allow-origin', origin).header('access-control-expose-headers', `${sessionHeader}, date`)
     if (method !== 'OPTIONS') return
-    reply.header('access-control-allow-methods', 'GET, POST').header('access-control-allow-headers', `content-type, ${sessionHeader}`)
+    reply.header('access-control-allow-methods', 'GET, POST')
+    reply.header('access-control-allow-headers', `content-type, ${sessionHeader}, ${clockHeader}`)
     return reply.header('access-control-max-age', '86400').code(204).send()
   })
 }

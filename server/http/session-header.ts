@@ -13,6 +13,8 @@ declare module 'fastify' {
 }
 
 export const sessionHeader = 'x-odbsessid'
+/** What time it is for the phone that sends something, in milliseconds since 1970. */
+export const clockHeader = 'x-device-time'
 const sessionCookie = 'ODBSESSID'
 const month = 30 * 24 * 3600
 

@@ -22,6 +22,11 @@ interface ReceivedFix extends Fix {
   online: boolean
 }
 
+/** By the phone's clock. */
+interface SentFix extends Fix {
+  online?: boolean
+}
+
 const mostFixes = 50_000
 const minute = 60_000
 
@@ -33,13 +38,21 @@ export const isRough = (fix: Pick<Fix, 'accuracy'>) => accuracyOf(fix) > roughAc
 /** On the map a rough position takes the place of a better one only when that is as old as this. */
 const patience = 10 * minute
 
-/** Keeps what a person's phone has recorded. Of who is not tracked, or outside of his hours, nothing is kept. */
-export async function keepFixes({ db }: System, session: Session, body: unknown): Promise<void> {
+/**
+ * Keeps what a person's phone has recorded. Of who is not tracked, or outside of his hours, nothing is kept. `phoneTime` is what the
+ * phone's clock says now, not a number where it does not tell.
+ */
+export async function keepFixes({ db }: System, session: Session, body: unknown, phoneTime: number): Promise<void> {
   const { userId, timezone } = session
   const posted = Array.isArray(body) ? body : [body]
   if (posted.length > mostFixes) throw new Refusal(413, 'This is too much to send at once.')
   const now = Date.now()
-  const received = posted.flatMap((each) => readFix(recordIn(each), now))
+  const phoneNow = Math.abs(phoneTime - now) > minute ? Math.trunc(phoneTime) : now
+  const received = onServerClock(
+    posted.flatMap((each) => readFix(recordIn(each), phoneNow)),
+    phoneNow,
+    now,
+  )
   if (!session.tracking) return
   const hours = dailyHours(session.tracking.hours, timezone)
   const fixes = received.filter(({ time }) => isWithin(hours, time, timezone))
@@ -64,16 +77,30 @@ export async function keepFixes({ db }: System, session: Session, body: unknown)
   )
 }
 
-/** Nothing where there is no position in it. Phones whose clock is ahead send times to come. */
-function readFix(posted: Record<string, unknown>, now: number): ReceivedFix[] {
+/** Clocks of phones are wrong by minutes or hours. All positions move together, or those of half an hour would fall into one moment. */
+function onServerClock(fixes: SentFix[], phoneNow: number, now: number): ReceivedFix[] {
+  const newest = fixes.reduce((last, { time }) => Math.max(last, time), 0)
+  // Android takes the time from the satellites, which is right whatever the phone's clock says.
+  const clock = Math.abs(newest - now) < Math.abs(newest - phoneNow) ? now : phoneNow
+  // The clock may have been put right since they were recorded, and then the newest still lies in the future.
+  const present = Math.max(newest, clock)
+  return fixes.flatMap(({ online, ...fix }) => {
+    const time = fix.time - present + now
+    return time > 0 ? [{ ...fix, time, online: online ?? now - time < 2 * minute }] : []
+  })
+}
+
+/** Nothing where there is no position in it. */
+function readFix(posted: Record<string, unknown>, phoneNow: number): SentFix[] {
   const fix = isPlainObject(posted.coords) ? changeFormatGPSData(posted as unknown as LocationFix) : posted
   const [latitude, longitude] = [numberIn(fix.latitude), numberIn(fix.longitude)]
   if (latitude === null || longitude === null || Math.abs(latitude) > 90 || Math.abs(longitude) > 180) return []
   const sent = Math.trunc(timeOf(fix.time as number))
-  const time = sent > 0 && sent < now ? sent : now
   const { networkAvailability } = posted
-  const online = typeof networkAvailability === 'boolean' ? networkAvailability : now - time < 2 * minute
-  return [{ time, latitude, longitude, accuracy: positiveIn(fix.accuracy), speed: positiveIn(fix.speed), online }]
+  const online = typeof networkAvailability === 'boolean' ? networkAvailability : undefined
+  return [
+    { time: sent > 0 ? sent : phoneNow, latitude, longitude, accuracy: positiveIn(fix.accuracy), speed: positiveIn(fix.speed), online },
+  ]
 }
 
 function latestOf(fixes: ReceivedFix[]): ReceivedFix | undefined {

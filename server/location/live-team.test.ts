@@ -79,7 +79,7 @@ describe('the live map', () => {
     ])
     const location = { latitude: 28.001, longitude: 77.001, time: start - minute, networkAvailability: false }
     const gpsStatus = ['enforced', null, null, [[8 * hour, 12 * hour]]]
-    const place = { clientLocationUid: clientLocations[0].uid, withinShiftPeriod: true }
+    const place = { clientLocationUid: clientLocations[0].uid, withinShiftPeriod: true, inLocation: true }
     expect(employeesGpsPoints).toEqual([{ id: ravi.employeeId, name: 'ravi', ...place, location, gpsStatus }])
 
     const locations = [{ uid: place.clientLocationUid }, { uid: clientLocations[3].uid }, { uid: 'nowhere' }]
@@ -152,6 +152,40 @@ describe('the live map', () => {
     await boss.apply('groups', 'edit', 'team', { tracking: 'enforced' })
     await send(ravi, inside(now))
     expect(await kept()).toHaveLength(before.length + 1)
+  })
+
+  it('puts positions right that a phone with a wrong clock has recorded', async () => {
+    const now = Date.parse('2026-08-05T11:30+05:30')
+    at(now)
+    /** Half an hour without a network: 60 positions by a clock that is wrong by so much. */
+    const recorded = (error: number, latitude: number) =>
+      Array.from({ length: 60 }, (_, number) => inside(now + error - number * 30_000, { latitude: latitude + number / 1000 }))
+    const clocks = [
+      { error: 20 * minute, latitude: 10 },
+      { error: 20 * minute, latitude: 11, phoneTime: now + 20 * minute },
+      { error: -3 * hour, latitude: 12, phoneTime: now - 3 * hour },
+      // The satellites know the time.
+      { error: 0, latitude: 14, phoneTime: now + 20 * minute },
+      // He has put it right before he sent them.
+      { error: 20 * minute, latitude: 13, phoneTime: now + 1000 },
+    ]
+    for (const { error, latitude, phoneTime } of clocks) {
+      await test.system.db.rows('delete from applications.fixes')
+      await test.system.db.rows('delete from applications.last_fixes')
+      const headers = { 'x-odbsessid': ravi.session, ...(phoneTime && { 'x-device-time': String(phoneTime) }) }
+      const payload = recorded(error, latitude)
+      expect(await test.server.inject({ method: 'POST', url: '/location/saveLocations', headers, payload })).toMatchObject({
+        statusCode: 200,
+      })
+      expect(await kept()).toEqual(
+        recorded(0, latitude)
+          .map(({ time, latitude }) => ({ time, latitude }))
+          .reverse(),
+      )
+      expect((await points(boss, { employeeIds: [ravi.employeeId] })).employeesGpsPoints).toMatchObject([
+        { location: { latitude, time: now } },
+      ])
+    }
   })
 
   it('is closed to everybody else', async () => {

@@ -10,7 +10,7 @@ import { Refusal } from 'server/refusal'
 import { entryOf, folderKey, profileKey } from 'server/settings/tree'
 import type { System } from 'server/system'
 import type { Firm } from 'server/txns/firm'
-import { isAtSite } from './at-site'
+import { hasLeftSite } from './at-site'
 import { type Duty, dutiesOn } from './duties'
 import { type ClientLocation, sitesOf } from './sites'
 import { type DailyHours, dailyHours } from './tracked-hours'
@@ -30,6 +30,8 @@ interface EmployeePoint {
   /** Where he is on duty, else of his next or last shift today. */
   clientLocationUid: string
   withinShiftPeriod: boolean
+  /** Absent where nobody can tell: without a position, or an area. */
+  inLocation?: boolean
   location: LastFix | null
   /** Policy, until when the phone does not ask for its GPS, false for who has switched tracking off, and his hours. */
   gpsStatus: [policy: string | null, nextReminder: string | null, isOn: false | null, hours: DailyHours[] | null]
@@ -42,9 +44,8 @@ interface LastFix {
   networkAvailability: boolean
 }
 
-interface GuardPosition extends Partial<LastFix> {
+interface GuardPosition extends Partial<LastFix>, Pick<EmployeePoint, 'inLocation'> {
   employeeName: string
-  inLocation?: boolean
 }
 
 /** What changes seldom about a firm: its sites, who is tracked, and their shifts of the day. */
@@ -90,7 +91,7 @@ export function createLiveTeam(system: System): LiveTeam {
     async latest(session, ids) {
       refuseOthers(session)
       const seen = await Promise.all((await sightsOf(session)).map((sight) => pointsIn(session, sight, ids)))
-      return seen.flat().map(({ point }) => point)
+      return seen.flat()
     },
     async sites(session, seesOwn) {
       const sights = await sightsOf(session, seesOwn)
@@ -100,7 +101,9 @@ export function createLiveTeam(system: System): LiveTeam {
       refuseOthers(session)
       const sights = await sightsOf(session)
       const seen = (await Promise.all(sights.map((sight) => pointsIn(session, sight)))).flat()
-      return uids.map((uid) => Object.fromEntries(seen.filter(({ point }) => uid && point.clientLocationUid === uid).map(guardAtSite)))
+      return uids.map((uid) =>
+        Object.fromEntries(seen.filter(({ clientLocationUid }) => uid && clientLocationUid === uid).map(guardAtSite)),
+      )
     },
   }
 
@@ -136,12 +139,12 @@ export function createLiveTeam(system: System): LiveTeam {
       const duty = dutyAt(member.duties, now)
       const isOnDuty = duty !== undefined && duty.from.getTime() <= now && now < duty.to.getTime()
       const fix = fixes.get(member.id)
-      if (!sites) return [{ site: duty?.site, fix, point: pointOf(member, duty, isOnDuty, fix) }]
+      if (!sites) return [pointOf(member, duty, isOnDuty, fix)]
       // A guard's way to work is no business of the customer.
       const isAtWork = isOnDuty && sites.some(({ uid }) => uid === duty.site?.uid)
       const atWork = fix && isAtWork && fix.time >= duty.from.getTime() ? fix : undefined
       const unsaid = { ...member, gpsStatus: [null, null, null, null] } satisfies Member
-      return isAtWork ? [{ site: duty.site, fix: atWork, point: pointOf(unsaid, duty, true, atWork) }] : []
+      return isAtWork ? [pointOf(unsaid, duty, true, atWork)] : []
     })
   }
 
@@ -216,12 +219,14 @@ function pointOf(
 ): EmployeePoint {
   const isOff = gpsStatus[2] === false
   const location = fix && !isOff ? shownFix(fix) : null
-  return { id, name, clientLocationUid: duty?.site?.uid ?? '', withinShiftPeriod: isOnDuty, location, gpsStatus }
+  const site = duty?.site
+  const inLocation = fix && location && site?.location ? !hasLeftSite(site, fix) : undefined
+  return { id, name, clientLocationUid: site?.uid ?? '', withinShiftPeriod: isOnDuty, inLocation, location, gpsStatus }
 }
 
 const shownFix = ({ latitude, longitude, time, online }: StoredFix): LastFix => ({ latitude, longitude, time, networkAvailability: online })
 
-function guardAtSite({ site, fix, point }: { site?: ClientLocation; fix?: StoredFix; point: EmployeePoint }): [number, GuardPosition] {
-  const inLocation = point.location && fix && site?.location ? { inLocation: isAtSite(site, fix) } : {}
-  return [point.id, { ...point.location, employeeName: point.name, ...inLocation }]
-}
+const guardAtSite = ({ id, name, location, inLocation }: EmployeePoint): [number, GuardPosition] => [
+  id,
+  { ...location, employeeName: name, inLocation },
+]

@@ -70,7 +70,7 @@ export async function distancesOf(firm: Firm, window: TrackWindow): Promise<Dist
 }
 
 /** Those who are tracked; of the people asked for also others. Contacts count for the people whom they stand for. */
-function peopleNamed({ db, businessRow }: Firm, ids?: number[]): Promise<Named[]> {
+export function peopleNamed({ db, businessRow }: Firm, ids?: number[]): Promise<Named[]> {
   return db.rows<Named>(
     `select id, coalesce(attributes #>> '{customFields,employeeName}', name, '') as name, coalesce(attributes #>> '{customFields,mobile}', '') as mobile
      from applications.docs

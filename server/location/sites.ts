@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import type { ClientLocation, MapArea } from 'core/utils/vyx-utility/positions'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
@@ -13,7 +14,7 @@ export async function sitesOf(firm: Firm, partnerIds?: number[]): Promise<Client
     (valuesOf(partner).locationItems ?? []).map((site) => {
       const area = site.location as MapArea | undefined
       const locationCode = site.locationCode || (site.headOffice ? 'HQ' : site.city) || ''
-      const uid = vyxUtility.getUniqueID({ id: partner.id, name: locationCode }) ?? ''
+      const uid = vyxUtility.getUniqueID({ id: partner.id, name: latinName(locationCode) }) ?? ''
       const count = (taken.get(uid) ?? 0) + 1
       taken.set(uid, count)
       return {
@@ -26,6 +27,9 @@ export async function sitesOf(firm: Firm, partnerIds?: number[]): Promise<Client
     }),
   )
 }
+
+/** The mark of a site holds Latin letters and digits only. A name that has none, such as one in Hindi, is told by its text all the same. */
+const latinName = (name: string) => (/[A-Za-z0-9]/.test(name) ? name : createHash('md5').update(name).digest('hex').slice(0, 12))
 
 /** What the search for places found is a whole city. */
 function isDrawn({ features = [] }: MapArea): boolean {

@@ -1,7 +1,9 @@
+import { migrations } from 'server/db/migrate'
 import { openTestServer, type TestClient, type TestServer } from 'server/http/testing'
 import { joinAs, store } from 'server/records/testing'
 import { staysAtSites } from 'server/reports/sources/stays'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
+import { sitesOf } from './sites'
 import { packTracks } from './tracks'
 
 const minute = 60_000
@@ -140,6 +142,37 @@ describe('the ways of the past', () => {
     const stays = await system.inFirm(boss.businessId, (firm) => staysAtSites(firm, wanted), { createdBy: boss.employeeId })
     const [first, last] = ['10:05', '12:23'].map((time) => new Date(kolkata(`${yesterday}T${time}`)).toISOString())
     expect(stays).toEqual([{ first, last, timesAway: 1, minutesAway: expect.closeTo(99, -1) }, undefined, undefined])
+  })
+
+  it('tell sites apart by their names, also where these are in Hindi', async () => {
+    const { system } = test
+    const [gate, mill] = ['मुख्य द्वार', 'मिल'].map((locationCode) => ({ locationCode, location: areaAround(dock) }))
+    const [customer] = await store(test, boss.businessId, 'partners', [
+      { name: 'Mill', customFields: { locationItems: [{ city: 'Pune' }, gate, mill, mill] } },
+    ])
+    const uids = async () => {
+      const sites = await system.inFirm(boss.businessId, (firm) => sitesOf(firm, [customer]), { createdBy: boss.employeeId })
+      return sites.map(({ uid }) => uid)
+    }
+    const [pune, ...marks] = await uids()
+    expect([pune, new Set(marks).size]).toEqual([`${customer}__Pune`, 3])
+
+    // Visits that were packed when the order told these sites apart.
+    const before = [`${customer}__`, `${customer}____2`, pune, `${customer}____3`, '1__Gate']
+    const visits = before.map((uid, from) => ({ uid, from, to: from + 1 }))
+    await system.db.rows(`update applications.tracks set stays = $2 where employee_id = $1`, [asha.employeeId, JSON.stringify(visits)])
+    await system.db.rows(migrations().find(({ name }) => name.endsWith('-marks-of-sites'))!.sql)
+    const [{ stays }] = await system.db.rows<{ stays: typeof visits }>('select stays from applications.tracks where employee_id = $1', [
+      asha.employeeId,
+    ])
+    expect(stays).toEqual([marks[0], marks[1], pune, marks[2], '1__Gate'].map((uid, from) => ({ uid, from, to: from + 1 })))
+
+    const locationItems = [mill, { city: 'Pune' }, gate]
+    await system.db.rows(
+      `update applications.docs set attributes = jsonb_set(attributes, '{customFields,locationItems}', $2) where id = $1`,
+      [customer, JSON.stringify(locationItems)],
+    )
+    expect(await uids()).toEqual([marks[1], pune, marks[0]])
   })
 
   it('are closed to guards, and to other firms', async () => {

@@ -16,6 +16,8 @@ const peopleAtOnce = 250
 export async function keepAttendanceSheets(firm: Firm, asked: { month: string | number; year: string | number }): Promise<void> {
   const month = payMonth(asked.month, asked.year)
   const inMonth = rule`month == ${month.month} and year == ${month.year}`
+  // Two who ask at the same moment would both make the missing ones.
+  await firm.db.rows('select pg_advisory_xact_lock(hashtext($1))', [`attendancesheets ${firm.businessRow.id}`])
   const allocated = await firm.findIds('allocation', allocatedIn(month), 'employeeId')
   const known = await firm.findIds('attendancesheets', inMonth, 'employeeId')
   for (const employeeIds of blocks([...new Set([...allocated, ...known])], peopleAtOnce)) {

@@ -1,6 +1,7 @@
 /** The texts of a report's columns as SQL, with the picked records, lines and options that they read. */
 import { type AliasTable, reportAliases } from 'core/brxl/components/reports/report-aliases'
 import type { FieldDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { reasonOf } from 'core/utils/vyx-reports-core'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { copyTree, type IdentifierNode, parse, processNodes, toExprString } from 'expressions/parse'
 import type { Folder } from 'server/records/folder'
@@ -111,13 +112,4 @@ function naming<Result>({ header }: NamedText, work: () => Result): Result {
     if (failure instanceof Refusal) throw failure
     throw new Refusal(422, `"${header}" cannot be read. ${reasonOf(failure as Error)}`)
   }
-}
-
-/** The compiler speaks of its own parts. */
-function reasonOf({ message }: Error): string {
-  if (/^unknown field type/.test(message)) return 'This field cannot stand in a report.'
-  const [, steps] = /^(?:Invalid token:|Unable to parse tokens:)\s*(\[.*\])$/.exec(message) ?? []
-  if (!steps) return message
-  const names = (JSON.parse(steps) as unknown[]).filter((step) => typeof step === 'string')
-  return names.length ? `There is no field "${names.join('.')}".` : 'Please name a field of this record.'
 }

@@ -122,7 +122,8 @@ function partConfig({ config, isCombined }: ReportDefinition, at: number): ListR
   // What a column answers whole is for the page alone.
   const cols = (projections?.cols ?? [])
     .filter(({ isAttribute }) => !isAttribute)
-    .map((column) => ({ ...column, show: column.show ?? column.visible !== false }))
+    // Sums of groups stand in each row, and have no total below.
+    .map((column) => ({ ...column, show: column.show ?? column.visible !== false, agg: column.agg && !column.groupBy?.length }))
   return { title, dataSource, projections: { cols }, exportOptions: { exportColumnHeaders: true } }
 }
 
@@ -164,6 +165,8 @@ function withHeading(config: ListReportConfig, sheets: Sheet[]): Sheet[] {
 }
 
 const columnsUpright = 8
+/** Tables that scroll on the screen would lose their right border on paper: half of it lies outside of them. */
+const unclipped = '<style>div { overflow: visible !important } body { padding-right: 1px }</style>'
 
 async function writePdf({ session, config, answer }: Exported): Promise<Uint8Array> {
   const env = { ...session.env }
@@ -173,25 +176,33 @@ async function writePdf({ session, config, answer }: Exported): Promise<Uint8Arr
   if (config.reportType === 'predefined') {
     const data = { rows: answer, env, vyxUtility, config }
     const text = vyxTemplate.processLodashTemplate(config.displayProperties?.bodyTemplate, data, { html: true })
-    return pdfOf(heading + text, { ...asked, ...pageFor(cols.length) })
+    return pdfOf(heading + unclipped + text, { ...asked, ...pageFor(cols.length) })
   }
   const rows = answer as ReportRow[]
+  const shown = cols.filter(({ show }) => show === true)
+  const serials = config.exportOptions?.exportIndexes === true ? 1 : 0
   const { pageHeader, reportBody, pageFooter } = vyxReportsCore.getReportHtml({ config, ctrlParams: { offset: 0 }, rows, env }, true)
   const texts = [
     heading,
     pageHeader && `<p>${pageHeader}</p>`,
-    tableStyle,
+    tableStyle(shown, serials),
     `<table>${reportBody}</table>`,
     pageFooter && `<p>${pageFooter}</p>`,
   ]
-  const serials = config.exportOptions?.exportIndexes === true ? 1 : 0
-  return pdfOf(texts.filter(Boolean).join(''), { ...asked, ...pageFor(cols.filter(({ show }) => show === true).length + serials) })
+  return pdfOf(texts.filter(Boolean).join(''), { ...asked, ...pageFor(shown.length + serials) })
 }
 
 /** Wide reports lie on their side. */
 const pageFor = (columns: number) => ({ landscape: columns > columnsUpright, fitsWidth: true, footer: true })
 
-const tableStyle = '<style>table { font-size: 12px } th, td { padding: 2px 4px } tr { break-inside: avoid }</style>'
+/** Rows stay whole, but for the outer one: it holds the table, which would begin on the next sheet. Dates do not break at their hyphens. */
+function tableStyle(columns: ReportColumn[], serials: number): string {
+  const isDate = ({ type, format }: ReportColumn) => type === 'date' || (format && !format.includes('%'))
+  const dates = columns.flatMap((column, at) =>
+    isDate(column) ? `.new-page td:nth-child(${at + serials + 1}) { white-space: nowrap }` : [],
+  )
+  return `<style>table { font-size: 12px } th, td { padding: 2px 4px } .new-page tr { break-inside: avoid } ${dates.join(' ')}</style>`
+}
 
 /** The lines of a sheet: page header, titles, rows, totals, page footer. */
 async function linesOf({ config, rows }: WholePart, { env }: Session, { hasNumbers = false } = {}): Promise<Cell[][]> {

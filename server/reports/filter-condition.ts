@@ -1,8 +1,6 @@
 import type { VyxDoctypes } from 'core/lib/vyx-doctypes'
-import { vyxUtility } from 'core/utils/vyx-utility'
-import { parse, processNodes } from 'expressions/parse'
+import { filterProblem } from 'core/utils/vyx-reports-core'
 import type { Folder } from 'server/records/folder'
-import { fieldId } from 'server/records/folder-plan'
 import { booleanCondition } from 'server/records/rights'
 import { Refusal } from 'server/refusal'
 import type { ReportRights } from './report-rights'
@@ -16,22 +14,6 @@ export function filterCondition(doctypes: VyxDoctypes, folder: Folder, rights: R
     return [`(${condition})`]
   } catch (failure) {
     if (failure instanceof Refusal) throw failure
-    throw new Refusal(422, `Invalid filters\n${pickerHint(folder, text) ?? (failure as Error).message}`)
+    throw new Refusal(422, filterProblem(folder.fields, text, failure as Error))
   }
-}
-
-/** People write a filter as they see it in the columns, where a picked record needs no position. */
-function pickerHint(folder: Folder, text: string): string | undefined {
-  let hint: string | undefined
-  try {
-    processNodes(parse(text), (node) => {
-      const [picker, next, ...rest] = node.type === 'Identifier' ? vyxUtility.getPathTokens(node.value) : []
-      const field = folder.fields.find((each) => fieldId(each) === picker)
-      if (!hint && next && !/^\d+$/.test(next) && field?.type === 'docpicker')
-        hint = `Please write ${[`${picker}[0]`, next, ...rest].join('.')} in place of ${[picker, next, ...rest].join('.')}.`
-    })
-  } catch {
-    return undefined
-  }
-  return hint
 }

@@ -19,11 +19,7 @@ export async function refreshSources(system: System, session: Session, { parts, 
   if (!parts.some(({ dataSource }) => dataSource === 'attendancesheets')) return
   const businessId = businessOf(session)
   for (const month of monthsToRefresh(session.timezone, config.period)) {
-    await system.db.transaction(async (db) => {
-      // Two who ask at the same moment would both make the missing sheets.
-      await db.rows('select pg_advisory_xact_lock(hashtext($1))', [`attendancesheets ${businessId}`])
-      await system.inFirm(businessId, (firm) => keepAttendanceSheets(firm, month), { createdBy: session.userId, db })
-    })
+    await system.inFirm(businessId, (firm) => keepAttendanceSheets(firm, month), { createdBy: session.userId })
   }
 }
 

@@ -325,6 +325,7 @@ describe.each(testEngines)('reports on %s', (engine) => {
       const sheets = await pdfTexts(content)
       expect(sheets.length).toBeGreaterThan(1)
       for (const text of sheets) expect(text).toMatch(/Column\s*26/)
+      expect(sheets[0]).toContain('10.00')
       expect(await widestLine(content)).toBeLessThan(1)
     })
 
@@ -457,6 +458,8 @@ describe.each(testEngines)('reports on %s', (engine) => {
       [],
     ])
     expect((await pdfTexts(((await exported(office, { exportType: 'pdf' })) as any).content)).join(' ')).toContain('490.00')
+    const { text }: any = await exported(office, { exportType: 'csv', csvPlatform: 'csvLinux' })
+    expect(text.split('\n').slice(1, 4)).toEqual(['"1";"420";"490";"2016"', '"4";"70";"490";"2016"', ''])
   })
 })
 

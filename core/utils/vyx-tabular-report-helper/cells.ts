@@ -56,7 +56,9 @@ function storedValue(row: ReportRow, column: TabularColumn, filterValues: Report
   if (!row.rowType) return vyxUtility.getObjectValueByKey(row, column.path)
   if (!/group/i.test(row.rowType)) return undefined
   if (column.includeInTotal || column.includeInSubTotal) return row[`sum.${columnId(column)}`]
-  return filterValues.displayProperties?.hideRows === true ? vyxUtility.getObjectValueByKey(row, column.path) : undefined
+  if (filterValues.displayProperties?.hideRows !== true) return undefined
+  const value = vyxUtility.getObjectValueByKey(row, column.path)
+  return column.path.at(-1) === 'month' ? (shortMonth(value) ?? value) : value
 }
 
 function positionText({ longitude, latitude }: Record<string, unknown>): string {

@@ -39,8 +39,9 @@ export function tableLines(helper: Cells, { data, meta }: TableReply, filterValu
       data.flatMap((entry, at) => {
         if (isTotal(at)) return [...numbered(entry.rows), line('total', 'Total:', entry)]
         const name = helper.getGroupFieldValue(entry, meta.groupBy) ?? ''
+        const heading = name === '' ? 'Without a value :' : `For ${name} :`
         return [
-          { kind: 'heading', cells: [`For ${name} :`] },
+          { kind: 'heading', cells: [heading] },
           ...numbered(entry.rows),
           ...(meta.subTotal.length ? [line('subTotal', 'Sub Total:', entry)] : []),
         ]

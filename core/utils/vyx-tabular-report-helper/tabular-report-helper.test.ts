@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { createTabularReportHelper, type ReportRow, type TabularColumn, vyxTabularReportHelper } from './index'
+import { createTabularReportHelper, type ReportRow, type TabularColumn, tableLines, vyxTabularReportHelper } from './index'
 
 const timezone = '+05:30'
 const env = { timezone }
@@ -52,6 +52,18 @@ describe('cells', () => {
   ])('tell the period of month %s and year %s', (m, y, expected) => {
     expect(helper.getTimePeriod(month('', m, y))).toBe(expected)
   })
+})
+
+it('names the months of groups, and those without one', () => {
+  const path = ['attributes', 'customFields', 'month']
+  const meta = { cols: [column('month')], groupBy: { path, type: 'select' }, total: [], subTotal: [] }
+  const data = ['01', null].map((month) => ({ rowType: 'subGroup', month, attributes: { customFields: { month } }, rows: [] }))
+  const cells = (hideRows: boolean) => tableLines(helper, { data, meta }, { displayProperties: { hideRows } }).map((line) => line.cells)
+  expect(cells(false)).toEqual([['For Jan :'], ['Without a value :']])
+  expect(cells(true)).toEqual([
+    [1, 'Jan'],
+    [2, null],
+  ])
 })
 
 describe('statutory returns', () => {

@@ -66,15 +66,11 @@ export async function keepSheetsOf(system: System, { businessId, createdBy, aske
   const latest = months.slice(-2)
   for (const month of months) {
     checkWaiting(asker)
-    await system.db.transaction(async (db) => {
-      // Two who ask at once would make them twice.
-      await db.rows(`select pg_advisory_xact_lock(hashtext('attendance sheets'), $1::bigint::integer)`, [businessId])
-      const keep = async (firm: Firm) => {
-        const inMonth = rule`month == ${month.month} and year == ${month.year}`
-        if (latest.includes(month) || !(await firm.findIds('attendancesheets', inMonth)).length) await keepAttendanceSheets(firm, month)
-      }
-      await system.inFirm(businessId, keep, { createdBy, db })
-    })
+    const keep = async (firm: Firm) => {
+      const inMonth = rule`month == ${month.month} and year == ${month.year}`
+      if (latest.includes(month) || !(await firm.findIds('attendancesheets', inMonth)).length) await keepAttendanceSheets(firm, month)
+    }
+    await system.inFirm(businessId, keep, { createdBy })
   }
 }
 

@@ -1,3 +1,4 @@
+import { testEngines } from 'server/db/testing'
 import { openTestServer, type TestServer } from 'server/http/testing'
 import { day, openWorks, type Works } from 'server/payroll/testing'
 import { joinAs } from 'server/records/testing'
@@ -10,7 +11,8 @@ import { type Tracks, travelSeries } from './travel'
 let test: TestServer
 let works: Works
 beforeAll(async () => {
-  test = await openTestServer()
+  // On PostgreSQL, where there is one, requests run beside each other.
+  test = await openTestServer({}, testEngines.at(-1))
   works = await openWorks(test)
 })
 afterAll(() => test?.close())
@@ -49,6 +51,23 @@ it('counts the days on which people were there, and those on which they were not
   // What is entered late counts the next time.
   await works.leave(asha, '2026-08-24T03:30:00Z', '2026-08-25T12:30:00Z')
   expect(rows(await ask('absent'))[1].slice(1)).toEqual([2, 1])
+})
+
+it('makes the sheets of a month once when a chart and a report ask for them at the same moment', async () => {
+  const guard = await works.hire('Sunil')
+  await works.allocate(guard, '2026-07-01')
+  const cols = [{ header: 'Name', expr: 'employeeId.employeeName' }]
+  const period = { month: '07', year: '2026' }
+  const config = { reportType: 'list', dataSource: 'attendancesheets', projections: { cols }, period }
+  const july = attendance('P', { _start: day('2026-07-01'), _end: day('2026-07-31') })
+  const answers = await Promise.all([works.boss.post('/reports/view', { config }), works.boss.post('/reports/docs', july)])
+  expect(answers.map(({ status }) => status)).toEqual([200, 200])
+  const sheets = await test.system.db.rows(
+    `select id from applications.docs where type = 'attendancesheets' and deleted_at is null
+     and attributes #> '{customFields,employeeId}' @> $1 and attributes #>> '{customFields,month}' = '07'`,
+    [JSON.stringify([guard])],
+  )
+  expect(sheets).toHaveLength(1)
 })
 
 it('answers nobody who may not list the folder, and nothing that is no time', async () => {
@@ -104,6 +123,19 @@ describe('the ways of people', () => {
 
   const morning: [string, string] = ['2026-08-03T09:00', '2026-08-03T13:00']
   const week: [string, string] = ['2026-07-29T00:00', '2026-08-05T00:00']
+
+  it('name everybody who is tracked, also who went nowhere', async () => {
+    const { boss } = works
+    const idle = await joinAs(test, boss.businessId, 'Idle', ['drivers'])
+    await boss.apply('groups', 'create', null, { id: 'drivers', name: 'Drivers', tracking: 'enforced' })
+    const route = {
+      control: {},
+      report: { enum1: 'name', aggBy: { route: 'visits' } },
+      chart: { range: '1W', _start: `${week[0]}+05:30`, _end: `${week[1]}+05:30` },
+    }
+    const { body } = await boss.post('/reports/gps', route)
+    expect(body).toMatchObject({ series: [{ id: idle.employeeId, name: 'Idle' }], of: 1 })
+  })
 
   it('are counted by hours, and by days from the sums of each day', async () => {
     expect(await series('1D', morning, 'distanceInKms')).toEqual([0, 111, 0, 222])

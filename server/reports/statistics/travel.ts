@@ -2,6 +2,7 @@
 import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
 import { pointDistance } from 'core/utils/vyx-utility/positions'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
+import { peopleNamed } from 'server/location'
 import { type Firm, rule } from 'server/txns/firm'
 import { checkWaiting } from './asker'
 import { type Period, periodAt } from './periods'
@@ -31,7 +32,7 @@ export const travelMeasures = ['distanceInKms', 'distanceInMiles', 'timeSpent', 
 
 interface TravelQuestion {
   measure: (typeof travelMeasures)[number]
-  /** Named in any case, also when they went nowhere. */
+  /** Named in any case, also when nobody tracks them. */
   employeeIds: number[]
   /** Visits to these alone. */
   customerIds: number[]
@@ -47,9 +48,10 @@ interface Travel {
 const kmsInMile = 1.609344
 const hour = 3_600_000
 
-/** One series for everybody who sent positions. */
+/** One series for everybody who is tracked or was in that time, also for who went nowhere. */
 export async function travelSeries(tracks: Tracks, firm: Firm, periods: Period[], question: TravelQuestion): Promise<Series[]> {
-  const people = new Map<number, number[]>(question.employeeIds.map((id) => [id, periods.map(() => 0)]))
+  const tracked = (await peopleNamed(firm)).map(({ id }) => id)
+  const people = new Map<number, number[]>([...tracked, ...question.employeeIds].map((id) => [id, periods.map(() => 0)]))
   for await (const [employeeId, travel] of travelsIn(tracks, firm, periods)) {
     checkWaiting(question.asker)
     const values = people.get(employeeId) ?? periods.map(() => 0)
