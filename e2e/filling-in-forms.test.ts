@@ -110,7 +110,8 @@ test('an order begins with picked products, and its lines follow every change', 
   for (const [name, quantity] of Object.entries({ Torch: '2', Whistle: '10' })) {
     const product = onTop(page).getByRole('listitem').filter({ hasText: name })
     await product.getByRole('button', { name: 'Add' }).click()
-    await product.getByLabel('Qty', { exact: true }).fill(quantity)
+    await expect(product.getByLabel('Qty', { exact: true })).toBeFocused()
+    await page.keyboard.type(quantity)
   }
   await press(page, 'Done (2)')
   await expect(lines(page, 'orderItems')).toHaveText([/Torch.*2.*450.*900/s, /Whistle.*10.*40.*400/s])

@@ -148,6 +148,8 @@ test('a long list is walked by keyboard, jumped through and searched', async ({ 
   await expect(position).toHaveText('1 / 1')
   await onTop(page).getByRole('searchbox').fill('1')
   await expect(onTop(page)).toContainText('No District match this search.')
+  await onTop(page).getByRole('searchbox').fill('Pune')
+  await expect(onTop(page)).toContainText('District are searched by number. For names use "Filter".')
 })
 
 test('in a folder that another firm shares everything reaches that firm, and the own one stays untouched', async ({ page, system }) => {

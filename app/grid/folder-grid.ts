@@ -35,6 +35,8 @@ export interface Sheet extends FolderGrid {
   screen?: GridScreen
   /** Why the customization's own data are missing. */
   readonly failure: string | undefined
+  /** Nothing is drawn twice: rows wait for what the columns need. */
+  readonly isPrepared: boolean
   load(): void
   /** After the list or the data of the customization did not come. */
   retry(): void
@@ -74,6 +76,7 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
   const columns = shallowRef<GridColumn[]>([])
   const footerButtons = shallowReactive<GridFooterButton[]>([])
   const failure = shallowRef<string>()
+  const isPrepared = shallowRef(customization.prepare === undefined)
   const revision = shallowRef(0)
   const marks = rowMarks(services, id)
   const localFilters = shallowReactive(new Map<string, string>())
@@ -104,6 +107,9 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
     },
     get failure() {
       return failure.value
+    },
+    get isPrepared() {
+      return isPrepared.value
     },
     totals: createTotals({ gridId: id, folder, rows: () => rows.all, columns: () => columns.value }),
     load,
@@ -190,6 +196,10 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
   }
 
   buildColumns()
+  void customization.prepare?.().finally(() => {
+    isPrepared.value = true
+    showRows()
+  })
   follow()
   return grid
 
@@ -386,8 +396,9 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
   function recalcHideRow() {
     const { isHidden } = customization
     if (!isHidden) return
-    for (const row of rows.all) row.state.hide = isHidden(row)
-    showRows()
+    const others = rows.all.filter((row) => isHidden(row) !== row.state.hide)
+    for (const { state } of others) state.hide = !state.hide
+    if (others.length > 0) showRows()
   }
 
   function shownRows(): readonly GridRow[] {

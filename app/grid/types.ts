@@ -136,6 +136,8 @@ export interface KeyboardCommand {
 export interface GridCustomization {
   /** After every build of the columns. */
   configureGridCustomizations?(grid: FolderGrid, columns: GridColumn[]): void
+  /** What the columns need beside the folder. Rows are drawn once it is there, or when it does not come. */
+  prepare?(): Promise<unknown>
   /** Once all rows are in. */
   loadAdditionalData?(grid: FolderGrid): Promise<void>
   /** Marks are kept under it. */

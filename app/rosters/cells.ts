@@ -31,7 +31,14 @@ function dayCell(roster: Roster, row: GridRow, at: number, lines: Part[]): HTMLE
     isSelected && 'selected',
     isChanged && 'changed',
   ]
-  return element(classes.filter(Boolean).join(' '), ...lines.map((line) => element('line', line)))
+  return element(classes.filter(Boolean).join(' '), ...lines.map(lineOf))
+}
+
+/** The browser draws a thousand cells quicker when only long texts are cut. */
+function lineOf(content: Part): HTMLElement {
+  const line = element('line', content)
+  line.classList.toggle('cut', line.textContent.length > 4)
+  return line
 }
 
 const restBadge = (letter: string) => element('rest-badge', letter)

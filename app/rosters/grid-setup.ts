@@ -3,10 +3,12 @@
 import { inFolder } from 'app/data/folder-ref'
 import { readTimeout } from 'app/data/http'
 import type { GridColumn, GridCustomization, GridRow } from 'app/grid/customizations'
+import { perApp } from 'app/per-app'
 import type { FieldsOf, RecordOf } from 'core/brxl/records'
 import type { Shift } from 'core/utils/vyx-payroll-engine/records'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { grouped } from 'core/utils/vyx-utility/grouped'
+import { isEqual } from 'core/utils/vyx-utility/objects'
 import { firstPicked, idOf } from 'core/utils/vyx-utility/record-values'
 import { h } from 'vue'
 import { getKeyboardCommandsAllocation, rowCommands } from './allocation-commands'
@@ -38,6 +40,13 @@ export function allocationRoster(): GridCustomization {
         setUp(roster)
       }
       configureColumns(roster, columns)
+    },
+    prepare() {
+      const known = lastBasis(roster.grid.folder.services).get(roster.grid.id)
+      if (known) takeBasis(roster, known)
+      // Whether it failed is told with the rest.
+      const asked = loadBasis(roster).catch(() => {})
+      return known ? Promise.resolve() : asked
     },
     async loadAdditionalData() {
       // The roster works on without holidays.
@@ -118,10 +127,19 @@ interface Basis {
   places: (FieldsOf<'allocation'> & { shiftCode: string })[]
 }
 
+/** By the list, so that the next visit draws its rows at once. */
+const lastBasis = perApp(() => new Map<string, Basis>())
+
 async function askForBasis(roster: Roster) {
   const { ref, services } = roster.grid.folder
-  const options = { timeout: readTimeout, shared: true }
-  const { holidays, places } = await services.http.post<Basis>('/scheduling/basis', inFolder(ref), options)
+  const basis = await services.http.post<Basis>('/scheduling/basis', inFolder(ref), { timeout: readTimeout, shared: true })
+  lastBasis(services).set(roster.grid.id, basis)
+  if (!isEqual(basis, roster.basis)) takeBasis(roster, basis)
+}
+
+function takeBasis(roster: Roster, basis: Basis) {
+  const { holidays, places } = basis
+  roster.basis = basis
   roster.setCalendar({ ...roster.calendar, holidays: Object.fromEntries(holidays.map((row) => [row.txnDate, row])) })
   roster.contracts = contractsWith(places)
   roster.attendance.forgetMonth()

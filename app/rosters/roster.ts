@@ -56,6 +56,8 @@ export interface Roster {
   readonly calendar: RosterCalendar
   setCalendar(calendar: RosterCalendar): void
   basisLoaded: Promise<void> | undefined
+  /** The server's answer, from which the calendar and the contracts were made. */
+  basis?: object
   /** For those who plan under contracts that they may not open: who is wanted where, by the id of the contract. */
   contracts: ReadonlyMap<RecordId, RecordOf<'contracts'>>
   /** Whether the firm rests on the day. */

@@ -65,6 +65,8 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
     expect(rests).toMatchObject({ name: 'Weekly Rest Policy Items', rows: [['No.', 'Employment Period', 'Weekly Rest Policy']] })
     const gender = choices.rows[0].indexOf('Gender')
     expect([choices.name, choices.rows.map((row) => row[gender])]).toEqual(['Choices', expect.arrayContaining(['Male', 'Female'])])
+    const groups = choices.rows[0].indexOf('Groups')
+    expect(choices.rows.map((row) => row[groups])).toEqual(expect.arrayContaining(['team', 'guards']))
     expect((await templateOf('recruitment'))[0].rows[0]).not.toEqual(expect.arrayContaining(['Belt No']))
   })
 

@@ -3,6 +3,7 @@ import type { FieldDef } from 'core/lib/vyx-doctypes'
 import type { Session } from 'server/accounts/sessions'
 import { type Cell, type Sheet, workbookOf } from 'server/documents'
 import { openFolder } from 'server/records/folder'
+import { pickedFolder } from 'server/records/values'
 import type { System } from 'server/system'
 import { choicesOf, isTextColumn } from './cells'
 import { refuseWithoutRight } from './right'
@@ -16,7 +17,9 @@ export async function folderTemplate(system: System, session: Session, folderId:
   const folder = await openFolder(system, session, folderId)
   refuseWithoutRight(system, folder, 'downloadTemplate')
   const plans = sheetsOf(system.doctypes, folder)
-  const workbook = await workbookOf([...plans.map(emptySheet), choices(plans)], session)
+  const groups = await system.inFirm(folder.ownerBusinessId, (firm) => firm.find('groups'), { createdBy: session.userId })
+  const groupIds = groups.map(({ id }) => String(id))
+  const workbook = await workbookOf([...plans.map(emptySheet), choices(plans, groupIds)], session)
   const about = { businessId: folder.ownerBusinessId, name: `${folder.label}.xlsx`, type: xlsx }
   return system.files.link(await system.files.keep(workbook, about), { minutes })
 }
@@ -32,10 +35,10 @@ const emptySheet = ({ name, columns }: SheetPlan): Sheet => ({
 })
 
 /** A column for each select. The same list stands there once. */
-function choices(plans: SheetPlan[]): Sheet {
+function choices(plans: SheetPlan[], groupIds: string[]): Sheet {
   const lists = new Map<string, string[]>()
   for (const { field, heading } of plans.flatMap(({ columns }): Column[] => columns)) {
-    const labels = labelsOf(field)
+    const labels = pickedFolder(field) === 'groups' ? groupIds : labelsOf(field)
     if (labels.length) lists.set(heading, labels)
   }
   const columns = [...lists]

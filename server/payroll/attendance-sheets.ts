@@ -36,10 +36,11 @@ export async function storeSheets(firm: Firm, month: PayMonth, employeeIds: numb
     for (const allocation of allocations.filter(({ alcRow }) => alcRow)) {
       const allocationId = allocation.alcRow!.id
       const { values, attendanceData } = sheetOf(month, employee, allocation)
-      const mark = fingerprint({ values, attendanceData })
+      const name = valuesOf(employee).employeeName ?? employee.name
+      const mark = fingerprint({ name, values, attendanceData })
       const attributes = { allocationId, fingerprint: mark, customFields: { attendanceData } }
       // Whoever reads a report makes those of everybody. They are not his: a rule may let people view what they have made.
-      const given = { name: employee.name, createdBy: null, attributes }
+      const given = { name, createdBy: null, attributes }
       const [sheet] = known.get(allocationId) ?? []
       if (!sheet) await firm.create('attendancesheets', values, given)
       else if (sheet.attributes.fingerprint !== mark) await firm.edit('attendancesheets', [sheet], values, given)

@@ -44,6 +44,7 @@ function movesOf(document: StoredRecord, direction: number): Move[] {
   if (!direction) return []
   return linesOf<StockLine>(valuesOf<{ items?: StockLine[] }>(document).items).flatMap(({ productId, productQty = 0 }) => {
     const product = firstPicked(productId)
+    if (!product && productQty) throw new Refusal(422, 'Choose a product for each quantity.')
     if (!product) return []
     if (!(productQty > 0)) throw new Refusal(422, `${product.name}: Enter a quantity above 0.`)
     return [{ productId: product.id, quantity: direction * productQty, recordId: document.id }]

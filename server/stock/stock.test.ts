@@ -59,6 +59,8 @@ describe.each(testEngines)('documents about goods on %s', (engine) => {
     const [{ id }] = await order(-5)
     await boss.apply('purchase', 'poApprove', id)
     expect(await boss.apply('purchase', 'poReceive', id)).toBe('422 Boots: Enter a quantity above 0.')
+    const unnamed = { purchaseType: 'purchaseOrder', items: [{ productQty: 10 }] }
+    expect(await boss.apply('purchase', 'create', null, unnamed)).toMatch(/^422 .*Choose a product/)
     expect(await product()).toEqual(before)
   })
 

@@ -106,6 +106,8 @@ export interface FieldDef {
   overrideFields?: Record<string, unknown> | null
   categories?: unknown
   disableAttachments?: boolean
+  /** Which files may be chosen, such as ".xlsx". Then no photo is taken. */
+  fileTypes?: string
 
   src?: string | null
   dest?: string | null

@@ -25,7 +25,7 @@ const attendance = (attendanceType: string, chart: object = {}) => ({
 
 it('counts the days on which people were there, and those on which they were not', async () => {
   const ravi = await works.hire('Ravi Kumar')
-  const asha = await works.hire('Asha')
+  const asha = await works.hire('g100', { employeeName: 'Asha' })
   for (const guard of [ravi, asha]) await works.allocate(guard, '2026-08-01')
   await works.attend(ravi, '2026-08-12', { attendanceType: 'A' })
   const ask = async (type: string, chart?: object) => (await works.boss.post('/reports/docs', attendance(type, chart))).body

@@ -5,6 +5,7 @@ import {
   admin,
   bareTxn,
   createTxn,
+  employeePicker,
   guards,
   inFiltersAndReports,
   inNeither,
@@ -20,7 +21,6 @@ import {
   viewTxn,
 } from './starter-folder'
 
-const pickedByName = { ...inFiltersAndReports, textFields: { name: true }, primaryFilterId: 'name' }
 const captured = { ...inNeither, defaults: null, readonlyExpr: 'true' }
 
 const siteCodes = ' map (customerId[0].locationItems, [l], option = {}; option.name = l.locationCode; option.id = l.locationCode; option)'
@@ -49,10 +49,15 @@ export const av = starterFolder(() => ({
       readonlyExpr: 'true',
       notnull: true,
     }),
-    picker('customerId', 'Customer', 'customerId', { ...pickedByName, displayOrder: 3 }),
+    picker('customerId', 'Customer', 'customerId', {
+      ...inFiltersAndReports,
+      displayOrder: 3,
+      textFields: { name: true },
+      primaryFilterId: 'name',
+    }),
     select('locationCode', 'Location Code', { displayOrder: 4, dataExpr: siteCodes }),
     select('shiftCode', 'Shift Code', { displayOrder: 5, dataExpr: shiftCodes }),
-    picker('employeeId', 'Employee', 'employeeId', { ...pickedByName, displayOrder: 6, readonlyExpr: 'true', visibleExpr: admin }),
+    employeePicker('employeeId', 'Employee', { ...inFiltersAndReports, displayOrder: 6, readonlyExpr: 'true', visibleExpr: admin }),
     media('photo', 'Photo', { ...captured, displayOrder: 7 }),
     location('location', 'Location', { ...captured, displayOrder: 8, visibleExpr: 'true' }),
   ],

@@ -58,6 +58,11 @@ describe('a line', () => {
   })
 })
 
+it.each(['order', 'issue'] as const)('an %s of ten pieces says of what', (kind) => {
+  const isValid = (line: Values) => fill(kind, { items: [line] }, 0).field('items.productId').valid
+  expect([{ productQty: 10 }, { productQty: 10, productId: [] }, line(10), {}].map(isValid)).toEqual([false, false, true, true])
+})
+
 describe('a return', () => {
   it.each([
     ['purchaseReturn', 'purchaseOrder', 'poNo'],

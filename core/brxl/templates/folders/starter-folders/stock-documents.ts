@@ -42,7 +42,12 @@ export const requiredType = (id: string) => ({ validExpr: `${id}.id != null`, va
 export function productColumns({ price, sums, leavesStock }: { price: FieldDef; sums: FieldDef[]; leavesStock: string }): FieldDef[] {
   const column = { ...inFiltersAndReports, format: '%.2f' }
   return [
-    picker('productId', 'Product', 'inventoryProducts', { ...inFiltersAndReports, textFields: { name: true } }),
+    picker('productId', 'Product', 'inventoryProducts', {
+      ...inFiltersAndReports,
+      textFields: { name: true },
+      validExpr: 'map(items, [item], if(item.productQty > 0, lengthList(item.productId) > 0, true))',
+      validFailMsg: 'Choose a product.',
+    }),
     figure('stockInHand', 'Stock In Hand', { readonlyExpr: 'map(items, [i], true)', validFailMsg: 'Validation failed' }),
     select('uom', 'UOM', 'uom', inFiltersAndReports),
     { ...column, ...price },

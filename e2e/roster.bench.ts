@@ -1,0 +1,149 @@
+/** A key in a month of duty of 500 guards, and the way into it, beside a bare grid of the library with as many cells. */
+import { existsSync } from 'node:fs'
+import { chromium, type Page } from 'playwright-core'
+import { openTestServer } from 'server/http/testing'
+import { openWorks, period } from 'server/payroll/testing'
+import { store } from 'server/records/testing'
+import { afterAll, bench, describe } from 'vitest'
+import settings from '../playwright.config'
+
+if (!existsSync('dist/app/index.html')) throw new Error('Please run `npm start` once: this measures the built app.')
+
+const test = await openTestServer()
+const { boss, guard, firstContract } = await openWorks(test, 'manyguards')
+const names = Array.from({ length: 500 }, (_, at) => `Guard ${String(at).padStart(3, '0')}`)
+const people = names.map((name) => ({ name, customFields: { employeeName: name, groups: ['team', 'guards'], designation: [guard] } }))
+const guards = await store(test, boss.businessId, 'employees', people)
+const run = { ...period('2026-01-01', null), shiftCode: 'E', shiftType: 'regular' }
+const place = { contractId: [firstContract], designation: [guard], locationCode: 'Dock 4', allocationPeriod: [run] }
+const rows = guards.map((employee) => ({ customFields: { ...place, employeeId: [employee] } }))
+await store(test, boss.businessId, 'allocation', rows)
+await test.system.db.rows('vacuum analyze applications.docs')
+const address = await test.server.listen({ port: 0, host: '127.0.0.1' })
+
+// A frame is drawn as soon as it can be, so that the work counts and not the wait for the screen.
+const args = ['--disable-frame-rate-limit', '--disable-gpu-vsync']
+const browser = await chromium.launch({ ...settings.use?.launchOptions, args })
+const viewport = { width: 1280, height: 800 }
+
+async function openRoster() {
+  const page = await browser.newPage({ viewport })
+  await page.goto(address)
+  for (const [label, text] of Object.entries({ 'Brixholm Handle': 'manyguards', 'Employee Id': 'boss' }))
+    await page.getByLabel(label).fill(text)
+  await page.getByLabel('Password', { exact: true }).fill('secret-1')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Attendance', exact: true }).click()
+  await enterRoster(page)
+  return page
+}
+
+const total = '.ag-row-pinned [col-id="total"]'
+
+async function enterRoster(page: Page) {
+  await page.getByRole('button', { name: 'Allocation', exact: true }).last().click()
+  await page.locator(total, { hasText: /\d{4}/ }).waitFor()
+}
+
+async function leaveRoster(page: Page) {
+  await page.getByRole('button', { name: 'Back' }).last().click()
+  await page.locator(total).waitFor({ state: 'detached' })
+}
+
+/** Columns, rows and texts are those of the roster. */
+async function openBareGrid(roster: Page) {
+  const height = await roster.locator('.data-grid').evaluate((element) => element.clientHeight)
+  const page = await browser.newPage({ viewport, bypassCSP: true })
+  await page.goto(`${address}/health`)
+  await page.setContent(`<div id="grid" style="height: ${height}px"></div>`)
+  await page.addScriptTag({ path: 'node_modules/ag-grid-community/dist/ag-grid-community.min.js' })
+  await page.evaluate(drawBareGrid, names)
+  return page
+}
+
+function drawBareGrid(names: string[]) {
+  const { agGrid } = globalThis as any
+  const days = Array.from({ length: 31 }, (_, at) => String(at + 1))
+  const shown = { contract: 'Harbour', site: 'Dock 4', designation: 'Guard', ...Object.fromEntries(days.map((day) => [day, 'E'])) }
+  const column = (field: string, width: number, pinned?: string) => ({ field, width, pinned })
+  const element = document.getElementById('grid')!
+  element.replaceChildren()
+  const api = agGrid.createGrid(element, {
+    columnDefs: [
+      ...['contract', 'site', 'designation', 'guard'].map((field) => column(field, 100, 'left')),
+      ...days.map((day) => column(day, 43)),
+      column('total', 124, 'right'),
+    ],
+    rowData: names.map((guard) => ({ ...shown, guard, total: '248 (31)' })),
+    pinnedBottomRowData: [{ ...shown, total: '124000 (15500)' }],
+    headerHeight: 45,
+    rowHeight: 34,
+    animateRows: false,
+  })
+  element.onkeydown = ({ ctrlKey, key }) => {
+    const { rowIndex, column } = api.getFocusedCell()
+    if (ctrlKey) api.getDisplayedRowAtIndex(rowIndex).setDataValue(column, key === 'Delete' ? '' : 'E')
+  }
+}
+
+/** What the roster asks for, and the rows. */
+const fetchAndDraw = async (page: Page) => {
+  await page.evaluate(async (session) => {
+    const headers = { 'content-type': 'application/json', 'x-odbsessid': session! }
+    const ask = async (path: string, body: object) => (await fetch(path, { method: 'POST', headers, body: JSON.stringify(body) })).json()
+    const list = { filters: { doctypeId: 'allocation' }, controlParams: { offset: 0, limit: 1000 } }
+    await Promise.all([ask('/scheduling/basis', { doctypeId: 'allocation' }), ask('/txn/list?shared=1', list)])
+  }, boss.session)
+  await page.evaluate(drawBareGrid, names)
+}
+
+/** Ten keys, each of them until its frame is drawn. */
+async function press(page: Page, ...keys: string[]) {
+  await page.evaluate(async (pressed) => {
+    const { port1, port2 } = new MessageChannel()
+    for (let count = 0; count < 10; count++) {
+      const parts = pressed[count % pressed.length]!.split('+')
+      const key = parts.pop()!
+      const code = key.length === 1 ? `Key${key}` : key
+      const options = { key, code, ctrlKey: parts.includes('Ctrl'), bubbles: true, cancelable: true, composed: true }
+      document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', options))
+      await new Promise((resolve) => {
+        port1.onmessage = resolve
+        requestAnimationFrame(() => port2.postMessage(''))
+      })
+    }
+  }, keys)
+}
+
+const roster = await openRoster()
+const bare = await openBareGrid(roster)
+for (const page of [roster, bare]) {
+  const focusDay = (row: number) => page.locator(`.ag-row[row-index="${row}"] [col-id="8"]`).click()
+  // Somebody has begun to change the month.
+  await focusDay(9)
+  await page.keyboard.press('Control+Delete')
+  await focusDay(5)
+}
+const visited = await openRoster()
+
+afterAll(async () => {
+  await browser.close()
+  await test.close()
+})
+
+describe.each([
+  ['an arrow to the side', ['ArrowRight', 'ArrowLeft']],
+  ['an arrow down or up', ['ArrowDown', 'ArrowUp']],
+  ['a day freed and filled', ['Ctrl+Delete', 'Ctrl+A']],
+])('%s', (_, keys) => {
+  bench('in a roster of 500 guards', () => press(roster, ...keys))
+  bench('in a bare grid', () => press(bare, ...keys))
+})
+
+describe('the way into a roster of 500 guards', () => {
+  bench('and back', async () => {
+    await leaveRoster(visited)
+    await enterRoster(visited)
+  })
+  bench('fetching the same and drawing a bare grid', () => fetchAndDraw(bare))
+})
