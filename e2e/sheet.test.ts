@@ -153,7 +153,8 @@ test('who types on while a save is under way loses neither his place nor a digit
   const sent = page.waitForRequest(/txn.apply/)
   await keyboard.press('Alt+S')
   await sent
-  await cell(page, 2, 'penalty').click()
+  // The save covers the sheet before long, and keeps the pointer off.
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowRight']) await keyboard.press(key)
   await keyboard.type('77')
   const answered = page.waitForResponse(/txn.apply/)
   answer()

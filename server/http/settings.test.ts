@@ -131,7 +131,8 @@ describe.each(testEngines)('settings on %s', (engine) => {
       [`folders.folder.${id}.leaves.enabled`, 403],
       [`resources.filter.${id}.mine`, 403],
       [`folders.folderContainer.${stranger.businessId}.erp.enabled`, 422],
-      [`folders.folder.${stranger.businessId}.leaves.customField.__proto__`, 400],
+      [`folders.folder.${stranger.businessId}.leaves.customField.__proto__`, 422],
+      [`folders.folder.${stranger.businessId}.__proto__.enabled`, 400],
       [`folders.folder.${stranger.businessId}.leaves.templateId`, 422],
       [`resources.filter.${stranger.businessId}.2nd`, 422],
       ['', 400],
@@ -175,7 +176,7 @@ describe.each(testEngines)('settings on %s', (engine) => {
       refused(422, 'no folder "nowhere"'),
     )
     expect(await write(boss, { [`${source}.sites`]: { id: 'sites', doctypeId: 'partners', filters: 'name ==' } })).toMatchObject(
-      refused(422, 'filter cannot be read'),
+      refused(422, 'filter cannot be read. Its end is missing.'),
     )
   })
 

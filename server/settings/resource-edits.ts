@@ -22,7 +22,7 @@ import { Refusal } from 'server/refusal'
 import type { Edit } from './edits'
 import { fieldsOf } from './shared-folders'
 import { foldersOf } from './tree'
-import { refuseTemplate, refuseUnusableFilter, refuseWrongText } from './trial'
+import { refuseTemplate, refuseUnreadableFilter, refuseUnusableFilter, refuseWrongText } from './trial'
 
 type Json = Record<string, any>
 
@@ -76,6 +76,7 @@ function refuseUnknownFolder({ change: { system, before }, stored }: Edit, docty
     throw new Refusal(422, `There is no folder "${doctypeId}".`)
   }
   if (typeof filters !== 'string' || !filters.trim()) return
+  refuseUnreadableFilter(filters)
   if (filters !== stored?.filters) {
     refuseWrongText(system.doctypes, before, [doctypeId], filters, { stored: stored?.filters, use: 'search' })
   }

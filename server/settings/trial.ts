@@ -16,6 +16,7 @@ import {
 } from 'core/lib/vyx-doctypes'
 import { fillFilterText } from 'core/utils/vyx-expression/placeholders'
 import { checkTemplate, type TemplateKind } from 'core/utils/vyx-template'
+import { parse } from 'expressions/parse'
 import { outsideCalls } from 'expressions/run/outside-calls'
 import { booleanCondition } from 'server/records/rights'
 import { Refusal } from 'server/refusal'
@@ -86,6 +87,15 @@ export function refuseWrongText(
   const [, name] = /^Invalid field name: '(.*)'$/.exec(problem) ?? []
   const { label = folderIds[0] } = entryOf<FolderRow>(args.bsettings ?? {}, folderKey(args.businessId!, folderIds[0])) ?? {}
   throw new Refusal(422, name ? `There is no "${name}"${name.startsWith('env.') ? '' : ` in ${label}`}.` : problem)
+}
+
+/** A text with a half sentence, such as "name ==". */
+export function refuseUnreadableFilter(filter: string) {
+  try {
+    parse(fillFilterText(filter, () => 1))
+  } catch (failure) {
+    throw new Refusal(422, `The filter cannot be read. ${reasonOf(failure, filter)}`)
+  }
 }
 
 /** What a record may put in the place of braces: by the type of the field that is named there. */
