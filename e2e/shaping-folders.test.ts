@@ -343,6 +343,8 @@ test('names are shown as they were typed, and what was typed outlives a server t
 
   await press(page, 'Back')
   await press(page, 'Properties')
+  // A layout has thousands of letters: 20 lines are in sight.
+  expect((await onTop(page).getByLabel('Row Template').boundingBox())!.height).toBeGreaterThan(400)
   await type(page, 'Row Template', 'first\n<b>{{ row.name }')
   await press(page, 'Update')
   expect(await readMessage(page)).toContain('Line 2')

@@ -23,7 +23,7 @@ test('a firm signs up, verifies its mail address and stands on its home screen',
 
   await onTop(page).getByLabel('Email ID of Administrator').fill(mail)
   await onTop(page).getByRole('button', { name: 'Verify' }).last().click()
-  await expect(onTop(page)).toContainText('4 digit verification code')
+  await expect(onTop(page)).toContainText(`4 digit verification code is in the newest file of the folder ${system.outbox}`)
   const code = await codeFor(system, mail)
   await onTop(page).getByLabel('Signup Code').fill(otherThan(code))
   await page.keyboard.press('Enter')

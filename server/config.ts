@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 
-/** What the environment says about this deployment; README lists the names. */
+/** What the environment says about this deployment; `docs/running.md` lists the names. */
 export interface Config {
   port: number
   host: string

@@ -40,6 +40,11 @@ const showsWhenLocked = new Set([
   'propertysheet-checkboxgroup',
 ])
 
+/** Texts that hold whole pages of markup, whatever their type says. */
+const layouts = ['printPreviewTemplate', 'rowTemplate', 'previewTemplate', 'headerTemplate', 'bodyTemplate']
+
+export const holdsLayout = (field: FieldDef) => ['text', 'textarea'].includes(typeOf(field)) && layouts.includes(field.id ?? '')
+
 /** The control of a field. What has none yet shows its value as text. */
 export function controlOf(field: FieldDef, isLocked: boolean): Component {
   const type = controlType(field)
@@ -55,6 +60,7 @@ export function hasControl(field: FieldDef): boolean {
 /** A definition may name its control: "vyx-select" is `select.vue`. A text that is an expression says what it is for. */
 function controlType(field: FieldDef): string {
   if (field.domain && ['text', 'textarea'].includes(typeOf(field))) return 'lexpr'
+  if (holdsLayout(field)) return 'textarea'
   const named = typeof field.ctrlType === 'string' ? field.ctrlType.replace(/^vyx-/, '') : typeOf(field)
   return controls.has(named) ? named : (sharedControls[named] ?? named)
 }

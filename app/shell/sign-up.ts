@@ -31,6 +31,8 @@ interface WizardState {
   prepared?: { businessId: number; employeeId: number; bxhandle: string; employeeName: string }
   /** Where the last code went. */
   medium: Medium
+  /** The server's folder that has the code in place of a message. Only who sits at that machine is told. */
+  outbox?: string
   verified: Partial<Record<Medium, boolean>>
 }
 
@@ -68,8 +70,9 @@ export function createSignUp({ http }: Services): SignUp {
     },
     async acceptMedium(medium) {
       const { mobile, emailId, countryId } = state.contact
-      await http.post('/acceptMedium', { mediumInfo: medium === 'mobile' ? mobile : emailId, countryId, medium })
-      state.medium = medium
+      const mediumInfo = medium === 'mobile' ? mobile : emailId
+      const { outbox } = await http.post<{ outbox?: string }>('/acceptMedium', { mediumInfo, countryId, medium })
+      Object.assign(state, { medium, outbox })
     },
     async verifyCode(code) {
       await http.post('/verifyMobile', { ...userInfo(), verificationCode: code, medium: state.medium })
@@ -93,6 +96,7 @@ function freshState(wizard: Wizard | '' = ''): WizardState {
     contact: { mobile: '', emailId: '', countryId: india },
     prepared: undefined,
     medium: 'mobile',
+    outbox: undefined,
     verified: {},
   }
 }

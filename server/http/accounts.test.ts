@@ -149,6 +149,25 @@ describe.each(testEngines)('accounts on %s', (engine) => {
     await gated.close()
   })
 
+  it.each([
+    ['127.0.0.1', 'http://localhost:3000', {}, true],
+    ['::1', 'http://[::1]:3000', {}, true],
+    ['192.168.1.7', 'http://localhost:3000', {}, false],
+    ['127.0.0.1', 'https://firm.example', {}, false],
+    ['127.0.0.1', 'https://localhost', { 'x-forwarded-for': '198.51.100.7' }, false],
+  ])('tells who asks from %s on the page %s %j where the code lies: %s', async (remoteAddress, origin, headers, isTold) => {
+    await forgetPauses()
+    const payload = { medium: 'email', mediumInfo: 'here@example.com' }
+    const reply = await test.server.inject({
+      method: 'POST',
+      url: '/acceptMedium',
+      remoteAddress,
+      headers: { ...headers, origin },
+      payload,
+    })
+    expect([reply.statusCode, reply.json()]).toEqual([200, isTold ? { outbox: test.system.config.outboxDir } : {}])
+  })
+
   it('signs an employee in, and locks the name after ten wrong passwords', async () => {
     const boss = await test.signUp('locks')
     await addEmployee(boss.businessId, 'Ravi', { employeeName: 'Ravi Kumar' })

@@ -1,9 +1,11 @@
+import { resolve } from 'node:path'
 import type { FastifyInstance } from 'fastify'
 import { addressOf, checkCode, sendCode } from 'server/accounts/codes'
 import { replaceForgottenPassword } from 'server/accounts/forgotten-password'
 import { textsIn } from 'server/body'
 import { beginSignUp, finishSignUp } from 'server/provisioning/sign-up'
 import type { System } from 'server/system'
+import { isOnThisMachine } from './own-address'
 import { perMinute } from './rate'
 import { answerSession, handOver, sessionId } from './session-header'
 import { credentialsIn } from './sign-in'
@@ -19,8 +21,10 @@ export function signUpRoutes(server: FastifyInstance, system: System) {
 
   server.post('/acceptMedium', perMinute(30), async (request, reply) => {
     const { medium, mediumInfo, countryId } = textsIn(request.body, 'medium', 'mediumInfo', 'countryId')
-    handOver(reply, await sendCode(system, sessionId(request), addressOf(medium, mediumInfo, countryId)))
-    return {}
+    const address = addressOf(medium, mediumInfo, countryId)
+    handOver(reply, await sendCode(system, sessionId(request), address))
+    const isKept = !system.outbox.reaches(address.medium)
+    return isKept && isOnThisMachine(request) ? { outbox: resolve(system.config.outboxDir) } : {}
   })
 
   server.post('/verifyMobile', perMinute(60), async (request) => {

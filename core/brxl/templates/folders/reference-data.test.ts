@@ -126,9 +126,8 @@ describe('folder tree', () => {
     ...new Set(parentsOf(id).flatMap((parent) => (parentsOf(parent).length ? modulesOf(parent) : [parent]))),
   ]
 
-  it('holds every folder that a container names', () => {
-    expect(nodes.size).toBe(47)
-    expect(countBy(foldersTree, (node) => node.type)).toEqual({ folderContainer: 10, folder: 35, folderLink: 2 })
+  it('holds every folder that a container names, and each once', () => {
+    expect(nodes.size).toBe(foldersTree.length)
     expect(foldersTree.flatMap((node) => node.subFolders ?? []).filter((id) => !nodes.has(id))).toEqual([])
   })
 
