@@ -47,14 +47,14 @@ test('while the server is away every page says so, and works again when it is ba
   // The page itself is there, but nothing that the start asks for.
   await page.route('**/shells/*', (route) => route.abort())
   await page.reload()
-  await expect(page.getByText(`createSession failed: ${message}`)).toBeVisible()
+  await expect(page.getByText(message, { exact: true })).toBeVisible()
   await page.unroute('**/shells/*')
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect(onTop(page).getByRole('heading', { name: 'District' })).toBeVisible()
   // A link by which somebody comes is still known at the second try.
   await page.route('**/shells/*', (route) => route.abort())
   await page.goto(`${system.url}/privacy-policy`)
-  await expect(page.getByText(`createSession failed: ${message}`)).toBeVisible()
+  await expect(page.getByText(message, { exact: true })).toBeVisible()
   await page.unroute('**/shells/*')
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect(onTop(page).getByRole('heading', { name: 'Privacy Policy' })).toBeVisible()

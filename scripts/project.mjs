@@ -52,6 +52,8 @@ export async function ensureBuilt() {
     run('vite', ['build', '--logLevel', 'warn']),
     run('vite', ['build', '--logLevel', 'warn', '-c', 'vite.server.config.ts']),
   ])
+  // Afterwards, because each of them needs much memory.
+  if (builds.every((build) => build.code === 0)) builds.push(await run('node', [join('scripts', 'new-database.mjs')]))
   const broken = builds.filter((build) => build.code !== 0)
   return { code: broken.length, output: broken.map((build) => build.output).join('\n') }
 }

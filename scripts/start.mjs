@@ -1,5 +1,5 @@
 // Runs the system: installs what is missing, builds what has changed, starts the server in this process.
-// "backup FILE" and "restore FILE" save the data and bring it back.
+// "backup FILE" and "restore FILE" save the data and bring it back, "build" ends before the server starts.
 import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -11,6 +11,7 @@ if (existsSync(settings)) process.loadEnvFile(settings)
 ensureInstalled()
 const build = await ensureBuilt()
 if (build.code !== 0) fail(build.output)
+if (process.argv[2] === 'build') process.exit()
 if (process.argv[3]) process.argv[3] = resolve(process.argv[3])
 process.chdir(root)
 await import(pathToFileURL(join(root, 'dist', 'server', 'main.js')).href)

@@ -1,23 +1,23 @@
 import { join } from 'node:path'
 import { type Config, misspelt, readConfig, summaryOf } from './config'
 import { backUp, type DbPlace, openDb, restore } from './db'
+import { DatabaseAway } from './db/away'
 import { closeFolder } from './db/data-folder'
+import { patiently } from './db/patience'
 import { createServer } from './http/server'
 import { giveMissingDefaults } from './records/missing-defaults'
+import { logged } from './refusal'
 import { completeFolders } from './settings/complete-folders'
 import { addLaterFolders } from './settings/later-folders'
 import { addYears } from './settings/years'
-import { createSystem } from './system'
+import { createSystem, type System } from './system'
 import { startTidying } from './tidying'
 
 /** Starts the server, or says in one sentence why it cannot start. */
 async function main(config: Config) {
   const db = await openDb(placeOf(config))
   const system = createSystem(config, db)
-  await addYears(db)
-  await addLaterFolders(system)
-  await completeFolders(db)
-  await giveMissingDefaults(system)
+  await patiently(() => completeSettings(system))
   const server = await createServer(system)
   const endTidying = startTidying(system)
   const stop = async () => {
@@ -41,6 +41,14 @@ async function main(config: Config) {
   console.log(summaryOf(config))
 }
 
+/** What firms got by an earlier version lacks what came since. */
+async function completeSettings(system: System) {
+  await addYears(system.db)
+  await addLaterFolders(system)
+  await completeFolders(system.db)
+  await giveMissingDefaults(system)
+}
+
 function placeOf({ databaseUrl, dataDir }: Config): DbPlace {
   if (dataDir !== 'memory') closeFolder(dataDir)
   if (databaseUrl) return { url: databaseUrl }
@@ -62,6 +70,6 @@ async function run([command, file]: string[]) {
 }
 
 run(process.argv.slice(2)).catch((error: Error) => {
-  console.error(error.message)
+  console.error(error instanceof DatabaseAway ? logged(error) : error.message)
   process.exit(1)
 })

@@ -9,6 +9,16 @@ export class Refusal extends Error {
   }
 }
 
+/** More people have come than can be served at once. Nothing is wrong, so the log says nothing. */
+export class Busy extends Refusal {
+  constructor() {
+    super(503, 'Please try again in a moment.')
+  }
+}
+
+/** For the log: a refusal for an outer reason says it, a fault where it happened. */
+export const logged = (error: Error) => (error instanceof Refusal ? [error.message, error.cause].filter(Boolean).join(' ') : error.stack)
+
 /** What people read about a fault that is not theirs. */
 export const ourFault = 'Something went wrong on our side. Please try again.'
 

@@ -1,3 +1,4 @@
+import { patiently } from './db/patience'
 import { packTracks } from './location'
 import { tidyMedia } from './media/tidy-media'
 import { addYears } from './settings/years'
@@ -29,7 +30,7 @@ export function startTidying(system: System): () => Promise<void> {
 export async function tidy(system: System) {
   for (const [job, run] of Object.entries(jobs)) {
     try {
-      if (await take(system, job)) await run(system)
+      if (await take(system, job)) await patiently(() => run(system))
     } catch (failure) {
       console.error(`The hourly job "${job}" failed:`, (failure as Error).stack)
     }

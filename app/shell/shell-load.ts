@@ -14,7 +14,7 @@ export interface ShellLoad {
   init(): Promise<void>
   /** Opens an address of the app that a phone was asked to open, during the start as its first page. */
   openLink(url: string): void
-  /** Signs in with a session row of the server and opens the first page. Rejects with "createSession failed" and the cause. */
+  /** Signs in with a session row of the server and opens the first page. Rejects with what went wrong, for the user. */
   loadVyxShell(row?: SessionRow): Promise<void>
   /** Takes the lists of whoever leaves from his phone, and the files that he has opened. The app has to start anew afterwards. */
   forgetLists(): Promise<void>
@@ -94,11 +94,7 @@ export function createShellLoad(services: Services): ShellLoad {
   async function loadVyxShell(row?: SessionRow) {
     session.createSession(row)
     if (!session.isLoggedIn()) return openLogin()
-    try {
-      await vyxShell.loadEnvironment()
-    } catch (failure) {
-      throw new Error(['createSession failed', (failure as Error).message].filter(Boolean).join(': '))
-    }
+    await vyxShell.loadEnvironment()
     await openFirstPage()
     backgroundTasks.start()
   }

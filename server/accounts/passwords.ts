@@ -1,7 +1,7 @@
 import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import { atMost } from 'server/at-most'
-import { Refusal } from 'server/refusal'
+import { Busy, Refusal } from 'server/refusal'
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
 
@@ -29,7 +29,7 @@ function matches(password: string, hash: string): Promise<boolean> {
   const name = JSON.stringify([hash, password])
   const known = comparisons.get(name)
   if (known) return known
-  if (comparisons.size >= mostComparisons) throw new Refusal(429, 'Please try again in a moment.')
+  if (comparisons.size >= mostComparisons) throw new Busy()
   const comparison = inTurn(() => compare(password, hash)).finally(() => comparisons.delete(name))
   comparisons.set(name, comparison)
   return comparison

@@ -1,5 +1,6 @@
-import { fsyncSync, mkdirSync } from 'node:fs'
+import { existsSync, fsyncSync, mkdirSync, openAsBlob } from 'node:fs'
 import { join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import { PGlite, type PGliteOptions } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
 import { reasonOf, refuseWhenFull } from './data-folder'
@@ -17,12 +18,11 @@ interface EmbeddedOptions {
 /** PostgreSQL inside this process. It has one connection, so transactions wait for each other. */
 export async function openEmbedded({ folder, copyOf }: EmbeddedOptions): Promise<Engine & { copy(): Promise<Blob> }> {
   const unlock = folder && lockFolder(folder)
-  const pglite = await PGlite.create({ ...(folder ? durable(folder) : {}), loadDataDir: copyOf, parsers: numberParsers }).catch(
-    async (failure) => {
-      if (unlock) unlock()
-      throw folder ? await reasonOf(failure, folder) : failure
-    },
-  )
+  const loadDataDir = copyOf ?? (await newDatabase(folder))
+  const pglite = await PGlite.create({ ...(folder ? durable(folder) : {}), loadDataDir, parsers: numberParsers }).catch(async (failure) => {
+    if (unlock) unlock()
+    throw folder ? await reasonOf(failure, folder) : failure
+  })
   const endHousekeeping = keepHouse(pglite)
   const queryOn =
     (on: Pick<PGlite, 'query'>) =>
@@ -32,8 +32,10 @@ export async function openEmbedded({ folder, copyOf }: EmbeddedOptions): Promise
     }
   return {
     query: queryOn(pglite),
-    transaction: (work) =>
-      pglite
+    async transaction(work) {
+      // The engine answers without ever letting the server look for other requests.
+      await setImmediate()
+      return pglite
         .transaction((transaction) =>
           work({
             query: queryOn(transaction),
@@ -45,7 +47,8 @@ export async function openEmbedded({ folder, copyOf }: EmbeddedOptions): Promise
         .catch(async (failure) => {
           if (leftOpen.includes(failure?.code)) await pglite.exec('rollback')
           throw failure
-        }),
+        })
+    },
     async close() {
       await endHousekeeping()
       await pglite.close()
@@ -60,6 +63,13 @@ export async function openEmbedded({ folder, copyOf }: EmbeddedOptions): Promise
  * would refuse everybody's from then on.
  */
 const leftOpen = ['24000', '25P02', '26000']
+
+/** What the build has put beside the server. Without it the engine makes a new database by itself, which takes twice the memory. */
+async function newDatabase(folder?: string): Promise<Blob | undefined> {
+  const file = join(import.meta.dirname, 'new-database.tar.gz')
+  const isThere = folder && existsSync(join(folder, 'database', 'PG_VERSION'))
+  return isThere || !existsSync(file) ? undefined : openAsBlob(file, { type: 'application/x-gzip' })
+}
 
 /** The embedded engine leaves out fsync by itself. With it an acknowledged commit survives a power cut. */
 function durable(folder: string): PGliteOptions {

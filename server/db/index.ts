@@ -4,6 +4,7 @@ import { dbOver } from './db-over'
 import { openEmbedded } from './embedded'
 import type { Engine } from './engine'
 import { migrate } from './migrate'
+import { patiently } from './patience'
 import { openPostgres } from './postgres'
 import { checkSaved, copyFiles, fillFrom, refuseFilled, saveTo } from './transfer'
 
@@ -22,7 +23,7 @@ export type DbPlace = { url: string } | { folder: string } | 'memory'
 export async function openDb(place: DbPlace): Promise<Db> {
   const engine = await openEngine(place)
   try {
-    await migrate(engine)
+    await patiently(() => migrate(engine))
   } catch (failure) {
     await engine.close()
     throw failure
@@ -36,7 +37,7 @@ export async function backUp(place: DbPlace, file: string, filesFolder: string):
     throw new Error(`There is no database in ${place.folder}.`)
   }
   const engine = await openEngine(place)
-  const count = await saveTo(file, engine).finally(() => engine.close())
+  const count = await patiently(() => saveTo(file, engine)).finally(() => engine.close())
   await copyFiles(filesFolder, `${file}.files`)
   return count
 }
@@ -49,7 +50,7 @@ export async function restore(place: DbPlace, file: string, filesFolder: string)
     await engine.transaction(refuseFilled)
     // Before the records, so that none ever names a file that is missing.
     await copyFiles(`${file}.files`, filesFolder)
-    return await fillFrom(file, migrations, engine)
+    return await patiently(() => fillFrom(file, migrations, engine))
   } finally {
     await engine.close()
   }

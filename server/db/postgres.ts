@@ -1,5 +1,7 @@
 import pg from 'pg'
+import { DatabaseAway } from './away'
 import { type Engine, logWarning, numberParsers, type Session } from './engine'
+import { ownPatience, patience } from './patience'
 
 /** A PostgreSQL server, or a cluster that speaks its protocol. */
 export async function openPostgres(url: string): Promise<Engine> {
@@ -7,6 +9,8 @@ export async function openPostgres(url: string): Promise<Engine> {
     connectionString: url,
     types: { getTypeParser },
     keepAlive: true,
+    connectionTimeoutMillis: patience,
+    query_timeout: patience,
     // The time zone is that of the embedded engine. A server that hangs in a transaction must not hold its locks for ever.
     onConnect: (client) => client.query("set timezone to 'UTC'; set idle_in_transaction_session_timeout to '60s'"),
   })
@@ -14,28 +18,39 @@ export async function openPostgres(url: string): Promise<Engine> {
   pool.on('error', (failure) => console.error('Lost an idle database connection:', failure.message))
 
   return {
-    query: (sql, values) => query(pool, sql, values),
+    async query<Row>(sql: string, values: unknown[]) {
+      const client = await pool.connect().catch(explain)
+      return inUse(client, () => query<Row>(client, sql, values))
+    },
     async transaction(work) {
-      const client = await pool.connect()
-      let lost: Error | undefined
-      const noteLoss = (failure: Error) => {
-        lost = failure
-      }
-      client.on('error', noteLoss)
-      try {
-        await client.query('begin')
-        const result = await work(sessionOf(client))
-        await client.query('commit')
-        return result
-      } catch (failure) {
-        await client.query('rollback').catch(noteLoss)
-        throw failure
-      } finally {
-        client.off('error', noteLoss)
-        client.release(lost)
-      }
+      const client = await pool.connect().catch(explain)
+      return inUse(client, async () => {
+        await command(client, 'begin')
+        try {
+          const result = await work(sessionOf(client))
+          await command(client, 'commit')
+          return result
+        } catch (failure) {
+          // On a lost connection the database does it by itself.
+          await command(client, 'rollback').catch(() => {})
+          throw failure
+        }
+      })
     },
     close: () => pool.end(),
+  }
+}
+
+/** Gives the connection back afterwards. The pool drops one that was lost or closed meanwhile. */
+async function inUse<Result>(client: pg.PoolClient, work: () => Promise<Result>): Promise<Result> {
+  // The statement that was running says so as well.
+  const ignoreLoss = () => {}
+  client.on('error', ignoreLoss)
+  try {
+    return await work()
+  } finally {
+    client.off('error', ignoreLoss)
+    client.release()
   }
 }
 
@@ -44,15 +59,39 @@ function sessionOf(client: pg.PoolClient): Session {
     query: (sql, values = []) => query(client, sql, values),
     async script(sql) {
       client.on('notice', logWarning)
-      await client.query(sql).finally(() => client.off('notice', logWarning))
+      await command(client, sql).finally(() => client.off('notice', logWarning))
     },
   }
 }
 
-async function query<Row>(on: pg.Pool | pg.PoolClient, text: string, values: unknown[]): Promise<Row[]> {
+type Request = pg.QueryConfig & { queryMode?: 'extended'; query_timeout?: number }
+
+async function query<Row>(client: pg.PoolClient, text: string, values: unknown[]): Promise<Row[]> {
   // The extended protocol takes one statement only, with values or without, as the embedded engine does.
-  const request: pg.QueryConfig & { queryMode: 'extended' } = { text, values, queryMode: 'extended' }
-  return (await on.query(request)).rows as Row[]
+  return (await ask(client, { text, values, queryMode: 'extended' })).rows as Row[]
+}
+
+const command = (client: pg.PoolClient, text: string) => ask(client, { text })
+
+async function ask(client: pg.PoolClient, request: Request): Promise<pg.QueryResult> {
+  try {
+    return await client.query({ ...request, query_timeout: ownPatience() } as Request)
+  } catch (failure) {
+    // An answer that comes too late must not be taken for that of the next statement.
+    if (isAway(failure as Error)) client.end().catch(() => {})
+    return explain(failure as Error)
+  }
+}
+
+function explain(failure: Error): never {
+  throw isAway(failure) ? new DatabaseAway(failure) : failure
+}
+
+/** PostgreSQL's own words for it are states. Other losses have the machine's codes, or only a text of the driver. */
+function isAway(failure: Error & { code?: string }): boolean {
+  const { code, message } = failure
+  if (failure instanceof pg.DatabaseError) return /^(08|57P0|53300|25P03)/.test(code ?? '')
+  return code ? /^E(?!RR_)/.test(code) : /^(Connection terminated|Query read timeout|timeout exceeded|Client (has|was) )/.test(message)
 }
 
 const getTypeParser: typeof pg.types.getTypeParser = (id: number, format?: 'text' | 'binary') =>

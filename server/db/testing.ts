@@ -4,6 +4,7 @@ import { dbOver } from './db-over'
 import { openEmbedded } from './embedded'
 import { type Db, openDb } from './index'
 import { migrate, migrations } from './migrate'
+import { patiently } from './patience'
 import { openPostgres } from './postgres'
 
 const postgresUrl = process.env.TEST_DATABASE_URL
@@ -39,7 +40,7 @@ async function openOwnDatabase(serverUrl: string): Promise<Db> {
 
 async function onServer(url: string, statement: string) {
   const engine = await openPostgres(url)
-  await engine.query(statement, []).finally(() => engine.close())
+  await patiently(() => engine.query(statement, [])).finally(() => engine.close())
 }
 
 async function openCopy(): Promise<Db> {

@@ -1,6 +1,6 @@
 import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
-import { type Browser, chromium, type LaunchOptions } from 'playwright-core'
+import type { Browser, LaunchOptions } from 'playwright-core'
 import { Refusal } from 'server/refusal'
 
 const quietMinute = 60_000
@@ -39,6 +39,8 @@ function close() {
 /** The machine's Chromium, else an installed Chrome or Edge. */
 async function launch(): Promise<Browser> {
   const found = process.env.CHROMIUM_PATH || programNamed('chromium', 'chromium-browser', 'google-chrome')
+  // Large, and a server without documents never needs it.
+  const { chromium } = await import('playwright-core')
   const ways: LaunchOptions[] = found ? [{ executablePath: found }] : [{ channel: 'chrome' }, { channel: 'msedge' }]
   for (const way of ways) {
     try {

@@ -168,6 +168,15 @@ describe.each(testEngines)('accounts on %s', (engine) => {
     expect([reply.statusCode, reply.json()]).toEqual([200, isTold ? { outbox: test.system.config.outboxDir } : {}])
   })
 
+  it('tells a crowd that it is busy, which counts as no wrong password', async () => {
+    await test.signUp('crowd')
+    const answers = await Promise.all(Array.from({ length: 25 }, (_, at) => signIn('crowd', 'boss', `guess ${at}`)))
+    const busy = answers.filter(({ status }) => status === 503)
+    expect(busy).toHaveLength(5)
+    expect(busy[0]).toMatchObject(message('again in a moment'))
+    expect(await test.system.db.rows('select max(tries) as tries from directory.attempts')).toEqual([{ tries: 20 }])
+  })
+
   it('signs an employee in, and locks the name after ten wrong passwords', async () => {
     const boss = await test.signUp('locks')
     await addEmployee(boss.businessId, 'Ravi', { employeeName: 'Ravi Kumar' })

@@ -4,7 +4,7 @@ import cookie from '@fastify/cookie'
 import helmet from '@fastify/helmet'
 import rateLimit from '@fastify/rate-limit'
 import Fastify, { type FastifyError, type FastifyInstance } from 'fastify'
-import { ourFault, Refusal, unreadable } from 'server/refusal'
+import { Busy, logged, ourFault, Refusal, unreadable } from 'server/refusal'
 import type { System } from 'server/system'
 import { deviceRegistration, pushRegistration } from './app-devices'
 import { appFiles } from './app-files'
@@ -78,7 +78,7 @@ export async function createServer(system: System): Promise<FastifyInstance> {
   const server = Fastify({ bodyLimit: 2 * megabyte, trustProxy, connectionTimeout: 5 * minute })
   server.setErrorHandler((error: FastifyError | Refusal, request, reply) => {
     const { status, message } = answerTo(error)
-    if (status >= 500) console.error(request.method, request.routeOptions.url, error instanceof Refusal ? message : error.stack)
+    if (status >= 500 && !(error instanceof Busy)) console.error(request.method, request.routeOptions.url, logged(error))
     reply.code(status).send({ message })
   })
   // Whoever still waits for an answer has five seconds. Browsers also hold connections that they never used.

@@ -1,6 +1,5 @@
 /** Imports a spreadsheet into a folder. Each line is a creation like any other, with the folder's rules, numbers and accounts. */
 import { createHash } from 'node:crypto'
-import { setImmediate } from 'node:timers/promises'
 import { formatBusinessDate } from 'core/utils/vyx-template/business-date'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
@@ -88,11 +87,7 @@ async function importLines(upload: Upload, lines: Line[]) {
   let error: string | undefined
   try {
     const picked = createPickedRecords(system.doctypes, folder.args)
-    for (const block of blocksOf(lines.map((line) => ({ line, hash: hashOf(folder, line) })))) {
-      await importBlock(upload, picked, block)
-      // The embedded database answers without ever letting the server look for other requests.
-      await setImmediate()
-    }
+    for (const block of blocksOf(lines.map((line) => ({ line, hash: hashOf(folder, line) })))) await importBlock(upload, picked, block)
   } catch (failure) {
     if (!(failure instanceof Refusal)) console.error('An upload failed:', failure)
     error = failure instanceof Refusal ? failure.message : ourFault

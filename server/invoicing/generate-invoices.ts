@@ -1,5 +1,4 @@
 /** The run that bills the contracts of a month, one after another, each in short transactions. */
-import { setImmediate } from 'node:timers/promises'
 import type { RecordOf } from 'core/brxl/records'
 import { type ContractDuties, contractsWithPeople, dutiesUnder, runningIn } from 'server/payroll'
 import { shortRecord } from 'server/records/short-record'
@@ -12,7 +11,7 @@ import { type InvoiceQuestion, invoiceQuestion } from './question'
 import { lostIn, numberOf } from './unbilled'
 
 /** Read together, while others wait. */
-const peopleAtOnce = 100
+const peopleAtOnce = 30
 
 export function generateInvoices({ system, session, folder, input }: StreamedRun): AsyncIterable<unknown> {
   const question = invoiceQuestion(folder, input)
@@ -83,8 +82,6 @@ async function readDuties(inFirm: InFirm, { contract, employeeIds }: BilledMonth
     const { duties, lost } = await inFirm((firm) => dutiesUnder(firm, workMonth, contract.id, some))
     found.duties.push(...duties)
     found.lost.push(...lost)
-    // Other people's requests come in between.
-    await setImmediate()
   }
   return found
 }

@@ -253,6 +253,6 @@ describe.each(testEngines)('invoices on %s', (engine) => {
     const stranger = await make(other, 'contracts', { contractPeriod: period('2026-01-01', null) })
     expect(await works.bill('07', { contractId: [stranger] })).toEqual([])
     const second = await test.system.runs.inTurn(works.boss.businessId, 'invoices', () => works.bill('07'))
-    expect(second).toBe('422 Invoices are being made already.')
+    expect(second).toContain('422 Invoices are being made already')
   })
 })

@@ -3,6 +3,7 @@ import type { FieldsOf, RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { blocks } from 'server/runs'
+import type { System } from 'server/system'
 import { type Firm, rule } from 'server/txns/firm'
 import { allocatedIn, readDeployment } from './deployment'
 import { type AllocationDuty, type Duty, daysIn, dutiesOf, overtimeIn } from './duty'
@@ -10,23 +11,36 @@ import { fingerprint } from './fingerprint'
 import { roundMoney } from './money'
 import { type PayMonth, payMonth } from './pay-month'
 
-const peopleAtOnce = 250
+/** Others have their turn between them. */
+const peopleAtOnce = 100
+
+interface SheetsAsked {
+  businessId: number
+  createdBy: number
+  month: string | number
+  year: string | number
+  /** Only of people who have none yet. */
+  missing?: boolean
+}
 
 /** Makes the sheets of a month, and brings those that exist up to date. */
-export async function keepAttendanceSheets(firm: Firm, asked: { month: string | number; year: string | number }): Promise<void> {
+export async function keepAttendanceSheets(system: System, { businessId, createdBy, missing, ...asked }: SheetsAsked): Promise<void> {
   const month = payMonth(asked.month, asked.year)
-  const inMonth = rule`month == ${month.month} and year == ${month.year}`
-  // Two who ask at the same moment would both make the missing ones.
-  await firm.db.rows('select pg_advisory_xact_lock(hashtext($1))', [`attendancesheets ${firm.businessRow.id}`])
-  const allocated = await firm.findIds('allocation', allocatedIn(month), 'employeeId')
-  const known = await firm.findIds('attendancesheets', inMonth, 'employeeId')
-  for (const employeeIds of blocks([...new Set([...allocated, ...known])], peopleAtOnce)) {
-    await storeSheets(firm, month, employeeIds, dutiesOf(await readDeployment(firm, { ...month, employeeIds })))
+  const inFirm = <Result>(work: (firm: Firm) => Promise<Result>) => system.inFirm(businessId, work, { createdBy })
+  const people = await inFirm(async (firm) => {
+    const allocated = await firm.findIds('allocation', allocatedIn(month), 'employeeId')
+    const known = new Set(await firm.findIds('attendancesheets', rule`month == ${month.month} and year == ${month.year}`, 'employeeId'))
+    return missing ? allocated.filter((id) => !known.has(id)) : [...new Set([...allocated, ...known])]
+  })
+  for (const employeeIds of blocks(people, peopleAtOnce)) {
+    await inFirm(async (firm) => storeSheets(firm, month, employeeIds, dutiesOf(await readDeployment(firm, { ...month, employeeIds }))))
   }
 }
 
 /** Stores the sheets of these people. Those of allocations that they do not have any more go, unless more than the allocation went. */
 export async function storeSheets(firm: Firm, month: PayMonth, employeeIds: number[], duties: Duty[]): Promise<void> {
+  // Two who ask for them at the same moment would both make the missing ones.
+  await firm.db.rows('select pg_advisory_xact_lock(hashtext($1))', [`attendancesheets ${firm.businessRow.id}`])
   const stored = await firm.find(
     'attendancesheets',
     rule`month == ${month.month} and year == ${month.year} and employeeId containedIn ${employeeIds}`,

@@ -14,9 +14,9 @@ import type { Draft, Office } from './payslip-parts'
 import { payrollQuestion } from './question'
 import { readPayslips, type Stored, storePayslips } from './store-payslips'
 
-/** Read together, which takes some queries, and stored together, while others wait. */
-const readAtOnce = 100
-const storedAtOnce = 25
+/** Read together, which takes some queries, and stored together. Meanwhile others wait for the embedded database. */
+const readAtOnce = 30
+const storedAtOnce = 10
 
 export function generatePayroll({ system, session, folder, input }: StreamedRun): AsyncIterable<unknown> {
   const { month, choice } = payrollQuestion(input)

@@ -1,5 +1,6 @@
 /** A month's pay, with an attendance record for each day of each guard. */
 import { findSession } from 'server/accounts/sessions'
+import { benchOthers } from 'server/http/others'
 import { openTestServer } from 'server/http/testing'
 import { store } from 'server/records/testing'
 import { applyBatch, applyTxn } from 'server/txns/apply'
@@ -75,7 +76,7 @@ async function firmWith(guards: number) {
   }
 }
 
-const [large, small] = [await firmWith(500), await firmWith(50)]
+const [large, middle, small] = [await firmWith(500), await firmWith(300), await firmWith(50)]
 await large.pay()
 const copies = await large.copies()
 const first = { iterations: 1, warmupIterations: 0, warmupTime: 0, time: 0, setup: () => large.forget() }
@@ -90,6 +91,8 @@ describe('payroll of 500 guards', () => {
   bench('for the first time', large.pay, first)
   bench('a batch that creates the same payslips', () => large.create(copies), again)
 })
+
+describe('while 300 guards are paid', () => benchOthers(test, middle.pay, middle.forget))
 
 describe('payroll that comes again', () => {
   bench('once more', large.pay, { ...again, setup: () => large.forget().then(large.pay) })

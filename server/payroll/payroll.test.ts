@@ -316,16 +316,14 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     const stranger = await make(other, 'employees', { employeeName: 'Stranger' })
     expect(await works.pay('07', '2026', { employeeId: [stranger] })).toEqual([])
     const second = await test.system.runs.inTurn(works.boss.businessId, 'payroll', () => works.pay('07'))
-    expect(second).toBe('422 Payslips are being made already.')
+    expect(second).toContain('422 Payslips are being made already')
   })
 
   it('has the sheets of a month that is not paid yet', async () => {
     const early = await works.hire('Early')
     const allocation = await works.allocate(early, '2026-04-01', '2026-04-30')
-    const keep = () =>
-      test.system.inFirm(works.boss.businessId, (firm) => keepAttendanceSheets(firm, { month: 4, year: 2026 }), {
-        createdBy: works.boss.employeeId,
-      })
+    const asked = { businessId: works.boss.businessId, createdBy: works.boss.employeeId, month: 4, year: 2026 }
+    const keep = () => keepAttendanceSheets(test.system, asked)
     const sheets = async () =>
       (await works.boss.list('attendancesheets', { attributes: { customFields: { employeeId: [early], month: '04' } } })).map(
         ({ attributes }: any) => attributes.customFields,
@@ -341,8 +339,7 @@ describe.each(testEngines)('payroll on %s', (engine) => {
 
   it('keeps the sheets of a deleted contract, and of somebody who was deleted', async () => {
     const { boss } = works
-    const keep = () =>
-      test.system.inFirm(boss.businessId, (firm) => keepAttendanceSheets(firm, { month: 3, year: 2026 }), { createdBy: boss.employeeId })
+    const keep = () => keepAttendanceSheets(test.system, { businessId: boss.businessId, createdBy: boss.employeeId, month: 3, year: 2026 })
     const sheets = () => boss.list('attendancesheets', { attributes: { customFields: { month: '03' } } })
     const contractId = await works.contract()
     const [stays, goes] = [await works.hire('Was There'), await works.hire('Was Deleted')]

@@ -18,7 +18,7 @@ export function allowFor({ budget }: DoctypeArgs, records: number, use: keyof ty
 
 export const isUsedUp = ({ budget }: DoctypeArgs): boolean => budget !== undefined && budget.steps <= 0
 
-const longestTurn = 20
+const longestTurn = 5
 
 /** The elements with their positions. After some milliseconds of work other requests have their turn. */
 export async function* inTurns<Element>(list: Element[]): AsyncGenerator<[index: number, element: Element]> {

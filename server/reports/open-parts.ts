@@ -19,7 +19,7 @@ export async function refreshSources(system: System, session: Session, { parts, 
   if (!parts.some(({ dataSource }) => dataSource === 'attendancesheets')) return
   const businessId = businessOf(session)
   for (const month of monthsToRefresh(session.timezone, config.period)) {
-    await system.inFirm(businessId, (firm) => keepAttendanceSheets(firm, month), { createdBy: session.userId })
+    await keepAttendanceSheets(system, { businessId, createdBy: session.userId, ...month })
   }
 }
 

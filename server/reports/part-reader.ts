@@ -4,6 +4,7 @@
  */
 import { reportAliases } from 'core/brxl/components/reports/report-aliases'
 import type { AggregateOperation, ReportColumn, ReportRow } from 'core/utils/vyx-reports-core'
+import { grouped } from 'core/utils/vyx-utility/grouped'
 import type { Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
 import { type Filters, filterConditions, listContext } from 'server/records/filters'
@@ -13,7 +14,7 @@ import { nameQueries } from 'server/records/running-queries'
 import { isEmpty } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
-import { type CompiledText, compileTexts, fieldsBehind, type NamedText } from './columns'
+import { type CompiledText, compileTexts, fieldsBehind, leadingPaths, type NamedText } from './columns'
 import { type ReportPart, totalKey } from './definition'
 import { filterCondition } from './filter-condition'
 import { reportRights } from './report-rights'
@@ -60,6 +61,15 @@ interface Cell {
 
 type GroupTotals = Map<Cell, Map<string, unknown>>
 
+/** The rows whose picked records have the same value, such as the name of a guard. */
+interface PickedGroup {
+  name: string
+  sortKey: unknown
+  picks: (string | null)[]
+  count: number
+  totals: unknown[]
+}
+
 export async function openPart(system: System, session: Session, part: ReportPart): Promise<PartReader> {
   if (!part.dataSource || part.dataSource.includes('__')) throw new Refusal(422, 'This folder does not exist.')
   return openPartOf(system, session, await openFolder(system, session, part.dataSource), part)
@@ -96,6 +106,8 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
   const idType = folder.table.named ? 'text' : 'bigint'
   /** Of the whole report, so they are the same for each block of rows. */
   let groups: GroupTotals | undefined
+  const leading = leadingPick()
+  let pickedGroups: PickedGroup[] | undefined
 
   return {
     hasTotals: cells.some(({ column, groupBy }) => column.agg && !groupBy),
@@ -107,11 +119,13 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
       })
       const sorted = [...orders.map(({ order }, at) => `k${at} ${order} nulls last`), 'id', 'at'].join(', ')
       const keys = orders.map(({ value }, at) => `, ${sortKey(value)} as k${at}`).join('')
-      const [found, given] = select(`select "id" as id, "at" as at${keys}${distinctColumns()}`, [
-        ...orders.map(({ value }) => value),
-        ...distinctOn,
-      ])
-      const limits = page ? ` limit $${given.push(page.limit)} offset $${given.push(page.offset)}` : ''
+      const near = page && leading && !distinctOn.length ? groupsOn(await readPickedGroups(db, leading), page) : undefined
+      const [found, given] = select(
+        `select "id" as id, "at" as at${keys}${distinctColumns()}`,
+        [...orders.map(({ value }) => value), ...distinctOn],
+        near && ((param) => `coalesce(${pickedId(param(leading!.path))}, '') = any(${param(near.picks)}::text[])`),
+      )
+      const limits = page ? ` limit $${given.push(page.limit)} offset $${given.push(page.offset - (near?.before ?? 0))}` : ''
       return db.rows<RowKey>(`select id, at from (${onlyDistinct(found)}) as found order by ${sorted}${limits}`, given)
     },
     async rows(db, keys) {
@@ -233,10 +247,51 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
     return `select distinct on (${names}) * from (${rows}) as each_row order by ${names}, id, at`
   }
 
+  /** When the rows stand in the order of a value of records that they picked: which, where the ids lie, and what it adds up. */
+  function leadingPick() {
+    const [first] = part.orderBy
+    const { column, value } = (first && byHeader.get(first.header)) ?? {}
+    const alias = value?.reads[0]?.alias
+    const picker = alias && aliases[leadingPaths(aliases, alias.split('.'))[0]]
+    if (!column || !value || !picker || picker.aliasType !== 'docpicker' || list || !/^[\w.]+$/.test(column.expr ?? '')) return undefined
+    const summed = cells.filter(
+      ({ column: { op, groupBy }, counted }) => counted && op === 'sum' && groupBy?.length === 1 && groupBy[0] === column.expr,
+    )
+    return { value, order: first.order, path: picker.tokens.slice(1), summed }
+  }
+
+  /** Added up by the stored ids first: some thousand of these are joined with their records, and not all rows. */
+  async function readPickedGroups(db: Db, { value, order, path, summed }: NonNullable<typeof leading>): Promise<PickedGroup[]> {
+    if (pickedGroups) return pickedGroups
+    const given = [...values]
+    const param = (each: unknown) => `$${given.push(each)}`
+    const sums = summed.map(({ counted }, at) => `, ${aggregate('sum', counted!)} as s${at}`).join('')
+    const reads = summed.flatMap(({ counted }) => counted!.reads)
+    pickedGroups = await db.rows<PickedGroup>(
+      `with ids as materialized (
+         select ${pickedId(param(path))} as pick, min("id") as first, count(*) as rows${sums}
+         from (${rowSource(query, reads, param)}) as report group by 1
+       )
+       select ${groupKey([value])} as name, ${sortKey(value)} as "sortKey", jsonb_agg(pick) as picks, sum(rows) as count,
+         jsonb_build_array(${summed.map((_cell, at) => `sum(s${at})`).join(', ')}) as totals
+       from ids join (${rowSource(query, value.reads, param, 'id in (select first from ids)')}) as report on "id" = first
+       group by 1, 2 order by 2 ${order} nulls last`,
+      given,
+    )
+    return pickedGroups
+  }
+
   /** For each grouped column the totals by the values of its group. */
   async function groupTotals(db: Db): Promise<GroupTotals> {
     const totals: GroupTotals = new Map()
+    if (leading?.summed.length) {
+      const picked = await readPickedGroups(db, leading)
+      leading.summed.forEach((cell, at) => {
+        totals.set(cell, new Map(picked.map((group) => [group.name, sentValue(cell.counted!, group.totals[at])])))
+      })
+    }
     for (const cell of cells) {
+      if (totals.has(cell)) continue
       const { column, counted, groupBy } = cell
       if (!groupBy || !counted) continue
       const [sql, given] = select(`select ${groupKey(groupBy)} as name, to_jsonb(${aggregate(column.op!, counted)}) as total`, [
@@ -249,6 +304,22 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
     return totals
   }
 }
+
+/** The groups that a page shows something of, and how many rows stand before them. */
+function groupsOn(groups: PickedGroup[], { offset, limit }: { offset: number; limit: number }) {
+  const picks: string[] = []
+  let [before, end] = [0, 0]
+  // Rows of names that differ in capitals only stand mixed.
+  for (const same of grouped(groups, ({ sortKey: key }) => JSON.stringify(key)).values()) {
+    const begin = end
+    end += same.reduce((sum, { count }) => sum + count, 0)
+    if (end <= offset) before = end
+    else if (begin < offset + limit) picks.push(...same.flatMap((group) => group.picks.map((pick) => pick ?? '')))
+  }
+  return { picks, before }
+}
+
+const pickedId = (path: string) => `coalesce((attributes #> ${path}::text[]) ->> 0, (attributes #> ${path}::text[]) #>> '{}')`
 
 const nameOf = ({ id, at }: RowKey) => `${id}/${at}`
 

@@ -329,6 +329,36 @@ describe.each(testEngines)('reports on %s', (engine) => {
       expect(await widestLine(content)).toBeLessThan(1)
     })
 
+    it('has each record on one page of a table in groups, also of namesakes and without a pick', async () => {
+      const people = await keep(
+        'employees',
+        ['Ann', 'ann', 'Bob', 'Ann', 'Cid'].map((employeeName) => ({ employeeName })),
+      )
+      const picks = [...people, ...people].sort((a, b) => (a % 3) - (b % 3)).map((id) => [id])
+      const ids = await keep(
+        'arrears',
+        [...picks, undefined, undefined].map((employeeId) => ({ employeeId, bonus: 1 })),
+      )
+      const table = async (limit: number, offset: number) => {
+        const filters = {
+          ...{ doctypeId: 'arrears', template: 'grid', id: ids, groupBy: 'attributes.customFields.employeeId.name' },
+          projections: { bonus: { visible: true, includeInSubTotal: true } },
+        }
+        const { body } = await boss.post('/txn/list', { filters, controlParams: { limit, offset } })
+        return body.result[0].data as { name: string | null; rows: { id: number }[]; 'sum.bonus': number }[]
+      }
+      const idsOn = (groups: Awaited<ReturnType<typeof table>>) => groups.flatMap(({ rows }) => rows.map(({ id }) => id))
+      const whole = await table(100, 0)
+      expect(new Set(whole.map((group) => `${group.name} ${group['sum.bonus']}`))).toEqual(
+        new Set(['Ann 4', 'ann 2', 'Bob 2', 'Cid 2', 'null 2']),
+      )
+      const pages = []
+      for (let offset = 0; offset < ids.length; offset += 5) pages.push(...idsOn(await table(5, offset)))
+      expect(pages).toEqual(idsOn(whole))
+      expect([...pages].sort()).toEqual([...ids].sort())
+      await test.system.db.rows('delete from applications.docs where id = any($1::bigint[])', [[...ids, ...people]])
+    })
+
     it('stands in the folder as a table with groups and sums of the whole', async () => {
       const view = {
         doctypeId: 'invoices',

@@ -299,7 +299,7 @@ describe.each(testEngines)('filling a month on %s', (engine) => {
     const byHand = await works.allocate(guards.Chand, '2026-08-03', '2026-08-04', { contractId: [contract], run: { shiftCode: 'N' } })
     const answers = await Promise.all([fill(), fill()])
     expect(answers.map(({ status }) => status).sort()).toEqual([200, 422])
-    expect(answers.find(({ status }) => status === 422)?.body.message).toBe('The roster is being filled already.')
+    expect(answers.find(({ status }) => status === 422)?.body.message).toContain('The roster is being filled already')
     const { body } = answers.find(({ status }) => status === 200)!
     expect(body).toMatchObject({ status: 'optimal', message: '' })
     expect(body.rows.map(({ id }: any) => id)).toContain(byHand)

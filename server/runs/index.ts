@@ -1,6 +1,7 @@
 /** Long work: one run of a kind at a time for a business, over all servers, and an answer that is told while it goes on. */
 import { randomUUID } from 'node:crypto'
 import type { Db } from 'server/db'
+import { patiently } from 'server/db/patience'
 import { Refusal } from 'server/refusal'
 import { RunLost } from './run-lost'
 
@@ -19,12 +20,12 @@ export interface Turn {
   transaction<Result>(work: (db: Db) => Promise<Result>): Promise<Result>
 }
 
-/** What somebody reads who comes second. */
+/** What somebody reads who comes second. A server that has just died looks like one that works. */
 const refusals = {
-  payroll: 'Payslips are being made already.',
-  invoices: 'Invoices are being made already.',
-  upload: 'A file is being uploaded already.',
-  schedule: 'The roster is being filled already.',
+  payroll: 'Payslips are being made already, or were interrupted a moment ago.',
+  invoices: 'Invoices are being made already, or were interrupted a moment ago.',
+  upload: 'A file is being uploaded already, or was interrupted a moment ago.',
+  schedule: 'The roster is being filled already, or was interrupted a moment ago.',
 }
 type RunName = keyof typeof refusals
 
@@ -36,14 +37,15 @@ export function createRuns(db: Db): Runs {
   return {
     async inTurn(businessId, name, work) {
       const holder = randomUUID()
-      if (!(await take(businessId, name, holder))) throw new Refusal(422, refusals[name])
+      if (!(await take(businessId, name, holder))) throw new Refusal(422, `${refusals[name]} Please try again in half a minute.`)
       const timer = setInterval(() => {
         db.rows('update applications.runs set seen_at = now() where holder = $1', [holder]).catch((failure: Error) =>
           console.error(`The run "${name}" was not renewed:`, failure.message),
         )
       }, renewal)
       try {
-        return await work({ transaction: (inside) => db.transaction((own) => hold(own, holder).then(() => inside(own))) })
+        const turn: Turn = { transaction: (inside) => db.transaction((own) => hold(own, holder).then(() => inside(own))) }
+        return await patiently(() => work(turn))
       } finally {
         clearInterval(timer)
         await db.rows('delete from applications.runs where holder = $1', [holder])

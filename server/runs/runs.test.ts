@@ -14,7 +14,9 @@ describe.each(testEngines)('a run on %s', (engine) => {
   it('keeps out a second one of its kind, and nobody else', async () => {
     const [here, there] = [createRuns(db), createRuns(db)]
     await here.inTurn(1, 'payroll', async () => {
-      await expect(there.inTurn(1, 'payroll', async () => 'second')).rejects.toThrow('Payslips are being made already.')
+      await expect(there.inTurn(1, 'payroll', async () => 'second')).rejects.toThrow(
+        'Payslips are being made already, or were interrupted a moment ago. Please try again in half a minute.',
+      )
       expect(await there.inTurn(1, 'invoices', async () => 'other work')).toBe('other work')
       expect(await there.inTurn(2, 'payroll', async () => 'other firm')).toBe('other firm')
     })

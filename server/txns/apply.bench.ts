@@ -1,6 +1,7 @@
 /** Batches of 500 changes, and numbers. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { findSession } from 'server/accounts/sessions'
+import { benchOthers } from 'server/http/others'
 import { openTestServer } from 'server/http/testing'
 import { configure, store } from 'server/records/testing'
 import { bench, describe } from 'vitest'
@@ -96,4 +97,17 @@ describe('500 changed records', () => {
 describe('500 new records with a sequence', () => {
   bench('with unique numbers', run(creates('numberedDays')), { iterations: 2, time: 500 })
   bench('without', run(creates('days')), { iterations: 3, time: 500 })
+})
+
+describe('while a firm stores 10,000 changes, on a machine that is ten times as quick', () => {
+  const changes = Array.from({ length: 20 }, () => edits)
+    .flat()
+    .map((request, reqId) => ({ ...request, reqId: reqId + 1_000_000 }))
+  const { now } = performance
+  benchOthers(test, async () => {
+    performance.now = () => now.call(performance) / 10
+    await run(changes)().finally(() => {
+      performance.now = now
+    })
+  })
 })

@@ -66,11 +66,7 @@ export async function keepSheetsOf(system: System, { businessId, createdBy, aske
   const latest = months.slice(-2)
   for (const month of months) {
     checkWaiting(asker)
-    const keep = async (firm: Firm) => {
-      const inMonth = rule`month == ${month.month} and year == ${month.year}`
-      if (latest.includes(month) || !(await firm.findIds('attendancesheets', inMonth)).length) await keepAttendanceSheets(firm, month)
-    }
-    await system.inFirm(businessId, keep, { createdBy })
+    await keepAttendanceSheets(system, { businessId, createdBy, ...month, missing: !latest.includes(month) })
   }
 }
 
