@@ -67,7 +67,7 @@ test('a contract offers the sites of its customer, and for each its own shifts',
   await expect(rows(page)).toContainText('Yearly')
   await page.reload()
   await rows(page).click()
-  for (const text of ['Store', 'Guard', 'Day', '18,000', '54000']) await expect(lines(page, 'contractItems')).toContainText(text)
+  for (const text of ['Store', 'Guard', 'Day', '18,000', '54,000']) await expect(lines(page, 'contractItems')).toContainText(text)
   await expect(field(page, 'customerId')).toContainText('North Mill')
 })
 

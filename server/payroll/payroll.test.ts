@@ -340,9 +340,9 @@ describe.each(testEngines)('payroll on %s', (engine) => {
   it('keeps the sheets of a deleted contract, and of somebody who was deleted', async () => {
     const { boss } = works
     const keep = () => keepAttendanceSheets(test.system, { businessId: boss.businessId, createdBy: boss.employeeId, month: 3, year: 2026 })
-    const sheets = () => boss.list('attendancesheets', { attributes: { customFields: { month: '03' } } })
     const contractId = await works.contract()
     const [stays, goes] = [await works.hire('Was There'), await works.hire('Was Deleted')]
+    const sheets = () => boss.list('attendancesheets', { attributes: { customFields: { employeeId: [stays, goes], month: '03' } } })
     await works.allocate(stays, '2026-03-01', '2026-03-31', { contractId: [contractId] })
     await works.allocate(goes, '2026-03-01', '2026-03-31')
     await keep()
