@@ -22,5 +22,14 @@ it('figures are read downwards, and all other fields line by line', () => {
   expect(lines('tnnt')).toEqual(['0 1', '2 3'])
   expect(lines('tnnnnntt')).toEqual(['0', '1 4', '2 5', '3', '6 7'])
   expect(lines('nnnnTnnnt')).toEqual(['0 5', '1 6', '2 7', '3', '4', '8'])
-  expect(lines('rnnnn')).toEqual(['0 1', '2 3', '4'])
+})
+
+it('the sums of a list stand in the right column, and a single figure further below among its neighbours', () => {
+  const columns = (letters: string) => {
+    const fields = [...letters].map((letter, at) => ({ id: `${at}`, type: types[letter] }))
+    return [...billPlaces(fields, () => false).values()].map(({ column }) => column ?? '-').join('')
+  }
+  expect(columns('rnnnnt')).toBe('-22221')
+  expect(columns('rnt')).toBe('-21')
+  expect(columns('rtntnn')).toBe('----22')
 })

@@ -19,6 +19,11 @@ export function billPlaces(fields: FieldDef[], isTotal: (field: FieldDef) => boo
   let order = 0
   for (let start = 0; start < fields.length; ) {
     const bill = figuresFrom(fields, start)
+    if (areSums(bill, fields, start)) {
+      for (const field of bill) places.set(field, { order: order++, column: 2, isOfBill: true })
+      start += bill.length
+      continue
+    }
     if (bill.length < shortestBill) {
       const followsBill = places.get(fields[start - 1]!)?.isOfBill
       places.set(fields[start]!, { order: order++, column: followsBill ? 1 : undefined })
@@ -36,9 +41,13 @@ export function billPlaces(fields: FieldDef[], isTotal: (field: FieldDef) => boo
   return places
 }
 
-/** The sums of a list stand below it, in a column of their own. */
+/** The sums of a list stand below it, in a column of their own. A single figure among the fields that follow is none. */
+function areSums(figures: FieldDef[], fields: FieldDef[], start: number): boolean {
+  const isList = (field?: FieldDef) => field !== undefined && typeOf(field) === 'recordset'
+  return figures.length > 1 ? fields.slice(0, start).some(isList) : figures.length === 1 && isList(fields[start - 1])
+}
+
 function figuresFrom(fields: FieldDef[], start: number): FieldDef[] {
-  if (fields.slice(0, start).some((field) => typeOf(field) === 'recordset')) return []
   const end = fields.findIndex((field, at) => at >= start && typeOf(field) !== 'number')
   return fields.slice(start, end < 0 ? undefined : end)
 }

@@ -19,6 +19,9 @@ const programs: Record<string, string> = {
   printTemplate: 'printPreviewTemplate',
 }
 
+/** Choices that tell of which time a record is. */
+const periods = ['month', 'year']
+
 const json = /^\s*(\[\s*[[{"]|\{\s*")/
 
 export function createRowFilters(folder: Folder): Record<string, Filter> {
@@ -26,7 +29,8 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
   const { doctypeId } = folder.ref
   const { timezone } = services.vyxShell.getEnv()
   const fields = new Map(shownFields(folder).map((field) => [field.id, field]))
-  const pickers = [...fields.values()].filter((field) => typeOf(field) === 'docpicker' && (field.displayOrder ?? -1) >= 0)
+  const picked = [...fields.values()].filter((field) => typeOf(field) === 'docpicker' && (field.displayOrder ?? -1) >= 0)
+  const pickers = [...picked.filter(isPerson), ...picked.filter((field) => !isPerson(field))]
   const compiled = doctypes.compiledFolder(doctypeId, 'view').customField
   const steps = Object.values(folder.settings?.txn ?? {})
   const changedBySteps = new Set<string | undefined>(steps.flatMap(({ actions }) => assigned(actions)))
@@ -53,13 +57,14 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
     },
   }
 
-  /** What every record says, or this one's heading, is no news. A value that only steps change tells where the record stands. */
+  /** What every record says, or this one's heading, is no news. Its month and what only steps change are, whatever the value. */
   function tells(field: FieldDef, row: Row): boolean {
     const value = getObjectValueByKey(row, fieldPath(field))
-    return (changedBySteps.has(field.id) || !isSame(value, field.defaults)) && textOf(field, value) !== (row.name || headingOf(row))
+    const isTold = changedBySteps.has(field.id) || periods.includes(String(field.datasource)) || !isSame(value, field.defaults)
+    return isTold && textOf(field, value) !== (row.name || headingOf(row))
   }
 
-  /** A record without a name is about the first record that it picked. */
+  /** A record without a name is about its employee, else about the first record that it picked. */
   function headingOf(row: Row): string | undefined {
     for (const field of pickers) {
       const text = isShown(field, row) && textOf(field, getObjectValueByKey(row, fieldPath(field)))
@@ -96,6 +101,8 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
     return filters.vyxHeading!(picked)
   }
 }
+
+const isPerson = ({ id }: FieldDef) => id === 'employeeId'
 
 /** The fields to which the actions of a step give a value. */
 const assigned = (actions: TxnDef['actions']) =>

@@ -49,6 +49,10 @@ test('a record without a name is headed by the first record that it picked', asy
   const mahesh = { id: 7, attributes: { customFields: { employeeName: 'Mahesh Jadhav' } } }
   const customFields = { employeeId: [mahesh], leaveType: { id: 'SL', label: 'Sick Leave' } }
   expect(await rowOf({ id: 3, attributes: { customFields } }, 'leaves')).toBe('05 Jan 2027 Anita [3] Mahesh Jadhav Leave Type: Sick Leave')
+  const contractId = [{ id: 750, type: 'contracts', name: 'Mill' }]
+  expect(await rowOf({ id: 3, attributes: { customFields: { contractId, employeeId: [mahesh] } } }, 'attendance')).toBe(
+    '05 Jan 2027 Anita [3] Mahesh Jadhav Contract Id: 750 Mill',
+  )
 })
 
 test("a folder's own card has a heading too, and leaves out what is empty, said already or the same everywhere", async () => {
@@ -69,4 +73,11 @@ test('a value that only steps change is told also where it is the usual one, and
   expect(await rowOf({ id: 3, name: 'May', attributes: { customFields: { contractId: [contract] } } }, 'attendancesheets')).toBe(
     '05 Jan 2027 Anita [3] May Contract Id: 750 Mill',
   )
+})
+
+test('the month of a record is told also where it is the one that new records begin with', async () => {
+  const customFields = { month: { id: '01', label: 'Jan' }, year: { id: '2027', label: '2027' } }
+  expect(await rowOf({ id: 3, name: 'Mill', attributes: { customFields } }, 'invoices')).toContain('Month: Jan Year: 2027')
+  const loan = { month: { id: '12', label: 'Dec' }, year: { id: '2026', label: '2026' } }
+  expect(await rowOf({ id: 3, name: 'Ravi', attributes: { customFields: loan } }, 'advance')).toContain('Deduction Start Month: Dec')
 })
