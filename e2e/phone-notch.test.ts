@@ -23,7 +23,7 @@ for (const [way, phoneHeld] of Object.entries(held)) {
         left < insets.left || top < insets.top || right > size.width - insets.right || bottom > size.height - insets.bottom
       expect(boxes.filter(isCovered)).toEqual([])
     }).toPass({ timeout: 60_000 })
-  const buttons = (page: Page, place: string) => onTop(page).locator(place).locator('button, select, input')
+  const buttons = (page: Page, place: string) => onTop(page).locator(place).locator(':is(button, select, input):not(.for-readers-only *)')
 
   test(`held ${way}, the phone's notch and bars cover no header, form, question, menu or sheet`, async ({ phone, system }) => {
     const firm = await makeRoster(system)

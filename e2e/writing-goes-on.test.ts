@@ -82,6 +82,7 @@ test('a colleague who signs in instead finds nothing of what was written', async
   await expect(question(page)).toBeHidden()
   await expect(employeeName(page)).toHaveValue('Ravi Kumar')
 
+  await expect(rows(other).first()).toBeVisible()
   await endSession(page)
   await other.reload()
   await answer(page, 'Logout')

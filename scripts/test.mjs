@@ -58,7 +58,9 @@ async function journeys() {
   }
 }
 
-const journeysIn = ({ specs = [], suites = [] }) => [...specs, ...suites.flatMap(journeysIn)]
+function journeysIn({ specs = [], suites = [] }) {
+  return [...specs, ...suites.flatMap(journeysIn)]
+}
 
 /** A run that ends badly counts as one failure at least, also when it broke off before its first test. */
 function count(passed = 0, failed = 0, code = 0) {
