@@ -3,8 +3,8 @@
 # It needs Linux and a C compiler.
 set -euo pipefail
 
-library=$(cd "$(dirname "$0")/.." && pwd)/node_modules/.cache/clock.so
-mkdir -p "$(dirname "$library")"
+# Outside of the project, which the command may install anew.
+library=${TMPDIR:-/tmp}/brixholm-clock-$(id -u).so
 cc -O2 -shared -fPIC -o "$library" -x c - <<'C'
 #define _GNU_SOURCE
 #include <dlfcn.h>
