@@ -74,3 +74,12 @@ test('a scanned code stands in the form', async ({ browser, system }) => {
   await expect(onTop(page).getByLabel('id', { exact: true })).toHaveValue('GATE-7')
   await phone.context.close()
 })
+
+test('a map opens in the phone app, too', async ({ phone, system }) => {
+  const firm = await makeFirm(system)
+  const page = await phone.start()
+  await signIn(page, firm)
+  await openSettings(page, 'Contacts')
+  await chooseAction(page, 'Location Dashboard')
+  await expect(onTop(page).locator('.leaflet-container')).toBeVisible()
+})

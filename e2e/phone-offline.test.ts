@@ -243,6 +243,7 @@ test('three photos, a new password, a full phone and a line that comes and goes:
   await writeVisit(page, 'Broken gate', photos)
   await save(page)
   await expect(onTop(page).getByRole('region', { name: 'Waits on this phone' })).toContainText('Broken gate')
+  await expect(onTop(page)).not.toContainText('There are no Site Visit Reports yet.')
   await writeVisit(page, 'Half written', photos)
   const password = 'west-gate-7'
   await firm.ask('/txn/apply', { txnId: 'edit', id, doctypeId: 'employees', userInput: { attributes: { customFields: { password } } } })

@@ -19,6 +19,15 @@ test('on a phone a tap opens the day', async ({ page, system, isMobile }) => {
   expect((await storedPeriods(firm.ask))['Ravi Kumar']).toEqual(['2026-07-01 2026-08-03 E', '2026-08-04 2026-08-04 N', '2026-08-05 open E'])
 })
 
+test('on a phone with large text there is room for the days', async ({ page, system, isMobile }) => {
+  test.skip(!isMobile, 'A desk has room.')
+  await page.addInitScript(() => addEventListener('DOMContentLoaded', () => (document.documentElement.style.fontSize = '200%')))
+  await openRoster(page, await makeRoster(system))
+  await expect(cell(page, 0, '1')).toBeInViewport({ ratio: 0.9 })
+  await cell(page, 0, '1').tap()
+  await expect(onTop(page).locator('.cell-form')).toBeInViewport({ ratio: 0.9 })
+})
+
 test.beforeEach(async ({ page, isMobile }, { title }) => {
   if (title.startsWith('on a phone')) return
   test.skip(isMobile, 'A phone has no keys for this.')

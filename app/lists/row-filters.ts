@@ -3,14 +3,14 @@ import { folderRef } from 'app/data/folder-ref'
 import { type Folder, folderService } from 'app/data/folder-service'
 import type { Row } from 'app/data/vyx-rowset'
 import { createFilters } from 'app/shell/filters'
-import type { FieldDef, TxnDef } from 'core/lib/vyx-doctypes'
+import type { FieldDef } from 'core/lib/vyx-doctypes'
 import type { Filter } from 'core/utils/vyx-template'
 import { shownFieldIds } from 'core/utils/vyx-template/display-text'
 import { screenText } from 'core/utils/vyx-template/screen-text'
 import { getObjectValueByKey } from 'core/utils/vyx-utility/record-paths'
 import { firstPicked, idOf, linesOf } from 'core/utils/vyx-utility/record-values'
 import { fieldPath, typeOf } from 'core/utils/vyx-utility/records'
-import { distinctions, shownFields } from './row-preview'
+import { changedBySteps, distinctions, shownFields } from './row-preview'
 
 /** Fields whose texts are read by the system, not by people. */
 const programs: Record<string, string> = {
@@ -32,8 +32,7 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
   const picked = [...fields.values()].filter((field) => typeOf(field) === 'docpicker' && (field.displayOrder ?? -1) >= 0)
   const pickers = [...picked.filter(isPerson), ...picked.filter((field) => !isPerson(field))]
   const compiled = doctypes.compiledFolder(doctypeId, 'view').customField
-  const steps = Object.values(folder.settings?.txn ?? {})
-  const changedBySteps = new Set<string | undefined>(steps.flatMap(({ actions }) => assigned(actions)))
+  const changed = changedBySteps(folder)
   const ofPicked = new Map<string, Record<string, Filter>>()
   const evaluators = new WeakMap<Row, ReturnType<typeof doctypes.evaluate>>()
 
@@ -60,7 +59,7 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
   /** What every record says, or this one's heading, is no news. Its month and what only steps change are, whatever the value. */
   function tells(field: FieldDef, row: Row): boolean {
     const value = getObjectValueByKey(row, fieldPath(field))
-    const isTold = changedBySteps.has(field.id) || periods.includes(String(field.datasource)) || !isSame(value, field.defaults)
+    const isTold = changed.has(field.id) || periods.includes(String(field.datasource)) || !isSame(value, field.defaults)
     return isTold && textOf(field, value) !== (row.name || headingOf(row))
   }
 
@@ -103,10 +102,6 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
 }
 
 const isPerson = ({ id }: FieldDef) => id === 'employeeId'
-
-/** The fields to which the actions of a step give a value. */
-const assigned = (actions: TxnDef['actions']) =>
-  (typeof actions === 'string' ? actions : (actions?.data ?? '')).match(/\w+(?=\s*=(?!=))/g) ?? []
 
 /** "Pune, Thane +2": where somebody has his sites says more than how many they are. */
 function townsOf(value: unknown): string {

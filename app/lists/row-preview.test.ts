@@ -64,11 +64,11 @@ test("a folder's own card has a heading too, and leaves out what is empty, said 
   )
 })
 
-test('a value that only steps change is told also where it is the usual one, and a number has a name beside it', async () => {
+test('a value that only steps change is told first, also where it is the usual one, and a number has a name beside it', async () => {
   const contract = { id: 750, type: 'contracts', attributes: { customFields: { customerId: [{ id: 4, name: 'Mill' }] } } }
   const leave = { leaveType: { id: 'SL', label: 'Sick Leave' }, leaveStatus: { id: 'created', label: 'Created' } }
   expect(await rowOf({ id: 3, name: 'Fever', attributes: { customFields: leave } }, 'leaves')).toBe(
-    '05 Jan 2027 Anita [3] Fever Leave Type: Sick Leave Status: Created',
+    '05 Jan 2027 Anita [3] Fever Status: Created Leave Type: Sick Leave',
   )
   expect(await rowOf({ id: 3, name: 'May', attributes: { customFields: { contractId: [contract] } } }, 'attendancesheets')).toBe(
     '05 Jan 2027 Anita [3] May Contract Id: 750 Mill',

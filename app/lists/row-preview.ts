@@ -2,7 +2,7 @@
 
 import type { Folder } from 'app/data/folder-service'
 import { defaultsOfType } from 'core/brxl/components/resources/resource-definitions'
-import type { FieldDef } from 'core/lib/vyx-doctypes'
+import type { FieldDef, TxnDef } from 'core/lib/vyx-doctypes'
 import { expandFieldTemplate, markupPaths } from 'core/utils/vyx-template'
 import { typeOf } from 'core/utils/vyx-utility/records'
 
@@ -10,21 +10,32 @@ import { typeOf } from 'core/utils/vyx-utility/records'
 export function getPreviewTemplate(folder: Folder): string {
   const own = folder.settings?.rowTemplate
   if (own && isReadable(own)) return withPlainLines(own)
-  return rowTemplates[folder.kind.rowTemplate ?? ''] ?? generateHTML(shownFields(folder))
+  return rowTemplates[folder.kind.rowTemplate ?? ''] ?? generateHTML(shownFields(folder), changedBySteps(folder))
 }
 
 /** What tells two records with the same name apart, as far as their folder has it. */
 export const distinctions = ['mobile', 'designation', 'customerId', 'contractPeriod', 'employeeId', 'state']
 
-/** A heading, and a line for each field of the folder itself. `createRowFilters` says how a value reads. */
-function generateHTML(fields: FieldDef[]): string {
+/** The fields to which actions of steps give a value. */
+export function changedBySteps({ settings }: Folder): Set<string | undefined> {
+  const assigned = ({ actions }: TxnDef) => (typeof actions === 'string' ? actions : (actions?.data ?? '')).match(/\w+(?=\s*=(?!=))/g) ?? []
+  return new Set(Object.values(settings?.txn ?? {}).flatMap(assigned))
+}
+
+/**
+ * A heading, and a line for each field of the folder itself. `createRowFilters` says how a value reads. Where the record stands
+ * comes first: a phone cuts what does not fit into a few lines.
+ */
+function generateHTML(fields: FieldDef[], changed: ReturnType<typeof changedBySteps>): string {
   if (!Array.isArray(fields)) return ''
+  const isState = (field: FieldDef) => typeOf(field) === 'select' && changed.has(field.id)
   return [
     '<div class="preview-date"><span class="preview-busy" vyx-if="row.showLoader"></span><i>{{ row.txnDate | date:"dd MMM yyyy" }}</i>',
     '<small>{{ row.createdByUserName }}</small></div>',
     '<div class="preview-head"><b>[{{ row.id }}] {{ row | vyxHeading }}</b></div>',
     `<div class="preview-lines">${fields
       .filter(({ id = '', displayOrder }) => Number(displayOrder ?? -1) >= 0 || distinctions.includes(id))
+      .sort((one, other) => Number(isState(other)) - Number(isState(one)))
       .map(lineOf)
       .join('\n')}</div>`,
   ].join('\n')
