@@ -1,7 +1,6 @@
 import { translateDateToBusinessTimezone } from 'core/utils/vyx-utility/business-time'
 import { getMonthName } from 'core/utils/vyx-utility/calendar'
-
-const dayInMS = 24 * 60 * 60 * 1000
+import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
 
 /** What a run does with a month that is not over, by the calendar of the business. Nothing about a past one. */
 export function monthNote(month: unknown, year: unknown, timezone: string | undefined, now = new Date()): string | undefined {
@@ -11,7 +10,7 @@ export function monthNote(month: unknown, year: unknown, timezone: string | unde
   const first = Date.UTC(inYear, number - 1, 1)
   const next = Date.UTC(inYear, number, 1)
   const tomorrow = Date.UTC(today.getFullYear(), today.getMonth(), today.getDate() + 1)
-  const toCome = (next - Math.max(first, tomorrow)) / dayInMS
+  const toCome = (next - Math.max(first, tomorrow)) / oneDayInMS
   if (toCome <= 0) return undefined
   return `${getMonthName(number)} ${inYear} is not over. ${toCome === 1 ? '1 day to come counts' : `${toCome} days to come count`} as worked.`
 }

@@ -58,7 +58,7 @@ export interface Sheet extends FolderGrid {
   close(): void
 }
 
-export interface SheetOptions {
+interface SheetOptions {
   folder: Folder
   view: ListView
   customization: GridCustomization

@@ -48,7 +48,7 @@ interface OpenRow extends SheetRow {
 
 const hasEdits = (row: OpenRow) => row.isNew() || row.edited.size > 0
 
-export interface RowsOptions {
+interface RowsOptions {
   folder: Folder
   /** The open list. */
   listName: string

@@ -4,7 +4,7 @@ import type { Row } from 'app/data/vyx-rowset'
 import { type MarkupOptions, renderMarkup } from 'core/utils/vyx-template'
 
 /** A label with its value, as the markup of a row writes them. */
-export interface RowLine {
+interface RowLine {
   label: string
   markup: string
 }

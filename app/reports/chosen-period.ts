@@ -4,7 +4,7 @@ import { type ListReportConfig, periodAsked, type ReportPeriod, reportTitle } fr
 import { formatBusinessDate } from 'core/utils/vyx-template'
 import { computed, shallowReactive } from 'vue'
 
-export interface ChosenPeriod {
+interface ChosenPeriod {
   period: ReportPeriod | undefined
   /** The definition with the choice, as requests need it. */
   readonly config: ListReportConfig

@@ -7,6 +7,7 @@ import { perApp } from 'app/per-app'
 import type { FieldsOf, RecordOf } from 'core/brxl/records'
 import type { Shift } from 'core/utils/vyx-payroll-engine/records'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { isEqual } from 'core/utils/vyx-utility/objects'
 import { firstPicked, idOf } from 'core/utils/vyx-utility/record-values'
@@ -197,7 +198,7 @@ function allocationPeriodColumns(roster: Roster): GridColumn[] {
   const ofView = isAllocation ? allocationDay : attendanceDay
   const today = Date.now()
   return month.days.map((day, at): FormColumn => {
-    const isToday = day.getTime() <= today && today < day.getTime() + 86_400_000
+    const isToday = day.getTime() <= today && today < day.getTime() + oneDayInMS
     return {
       // The focus stays on the day when the month changes.
       id: String(at + 1),

@@ -1,7 +1,7 @@
 import { perApp } from 'app/per-app'
 
 /** What somebody has entered and not saved yet. */
-export interface OpenWork {
+interface OpenWork {
   hasChanges(): boolean
   /** The save that is under way, also after its page has closed. */
   saving?(): Promise<unknown> | undefined

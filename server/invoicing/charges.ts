@@ -1,6 +1,7 @@
 /** What the work of a month costs, line by line. The folder computes amounts and taxes from it. */
 import type { FieldsOf, RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { roundMoney, sumOf } from 'server/payroll'
 import type { ContractItem, Work } from './work'
 
@@ -42,7 +43,7 @@ export function linesOf(works: Work[], terms: Terms): InvoiceLine[] {
 /** The old rates hold until the day from which the new ones apply. */
 function chargesOf({ item, workingHrs, date }: Work, { contract, isArrear, billedAnew }: Terms): Charge[] {
   if (!item || !hasRate(item, contract)) return []
-  const { monthlyRateSwitch, showEscalation } = contract.attributes.customFields
+  const { monthlyRateSwitch, showEscalation } = valuesOf(contract)
   const { now, before } = monthlyRateSwitch === false ? dailyRates(item, workingHrs) : monthlyRates(item)
   const isNew = !item.from || date >= new Date(item.from)
   const rise = before && isNew ? riseOf(now, before) : undefined
@@ -55,8 +56,8 @@ function chargesOf({ item, workingHrs, date }: Work, { contract, isArrear, bille
 export const markOf = ({ locationCode, designation, shiftCode, monthlyRate, dailyRate }: ContractItem) =>
   JSON.stringify([locationCode?.id, designation?.[0]?.id, shiftCode?.id, monthlyRate, dailyRate])
 
-export const hasRate = ({ monthlyRate, dailyRate }: ContractItem, { attributes }: RecordOf<'contracts'>) =>
-  Boolean(attributes.customFields.monthlyRateSwitch === false ? dailyRate : monthlyRate)
+export const hasRate = ({ monthlyRate, dailyRate }: ContractItem, contract: RecordOf<'contracts'>) =>
+  Boolean(valuesOf(contract).monthlyRateSwitch === false ? dailyRate : monthlyRate)
 
 function monthlyRates({ monthlyRate = 0, overtimeRate, oldRate = 0, overtimeOldRate }: ContractItem) {
   const rates = (monthlyRate: number, overtimeAmt?: number): Rates => ({ monthlyRate, overtimeAmt: overtimeAmt || monthlyRate })

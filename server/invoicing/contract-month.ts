@@ -1,5 +1,6 @@
 import type { RecordOf } from 'core/brxl/records'
 import { type ContractMonth, vyxPayrollEngine } from 'core/utils/vyx-payroll-engine'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { monthTitle, peopleUnder } from 'server/payroll'
 import type { StoredRecord } from 'server/records/stored-record'
 import { Refusal } from 'server/refusal'
@@ -24,7 +25,7 @@ export interface BilledMonth {
 export async function readMonth(firm: Firm, { workMonth, expected, isArrear }: InvoiceQuestion, id: number): Promise<BilledMonth> {
   const [contract] = await firm.find('contracts', rule`id == ${id}`)
   if (!contract) throw new Refusal(422, 'This contract was deleted.')
-  const { customerId: [customer] = [], contractPeriod } = contract.attributes.customFields
+  const { customerId: [customer] = [], contractPeriod } = valuesOf(contract)
   if (!customer) throw new Refusal(422, `Contract ${id} has no customer.`)
   if (!contractPeriod) throw new Refusal(422, `Contract ${id} has no period.`)
   const [month] = vyxPayrollEngine.getMonthsListFromContractPeriod({ contractRow: contract, timezone: firm.timezone, ...workMonth })

@@ -1,5 +1,6 @@
 /** The run that bills the contracts of a month, one after another, each in short transactions. */
 import type { RecordOf } from 'core/brxl/records'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type ContractDuties, contractsWithPeople, dutiesUnder, runningIn } from 'server/payroll'
 import { shortRecord } from 'server/records/short-record'
 import { blocks, elementsOf, notMade, type Outcome, resultOf, type Tell, type Turn, tellDone } from 'server/runs'
@@ -89,7 +90,7 @@ async function readDuties(inFirm: InFirm, { contract, employeeIds }: BilledMonth
 /** Whether there is any tax the folder knows once it has computed the amounts. */
 async function storeInvoice(firm: Firm, name: string, { values, billedItems }: Pick<Bill, 'values' | 'billedItems'>) {
   const invoice = await firm.create('invoices', { ...values, invoiceType: 'taxInvoice' }, { name, attributes: { billedItems } })
-  if (invoice.attributes.customFields.totalTaxesAmount) return invoice
+  if (valuesOf(invoice).totalTaxesAmount) return invoice
   const [untaxed] = await firm.edit('invoices', [invoice], { invoiceType: 'billOfSupply' })
   return untaxed
 }

@@ -1,6 +1,7 @@
 /** Who bills whom. Each pair of GSTINs has invoices of its own. */
 import type { RecordOf } from 'core/brxl/records'
 import { getObjectValue } from 'core/utils/vyx-payroll-engine/stored-values'
+import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { StoredRecord } from 'server/records/stored-record'
 
 interface Parties {
@@ -26,9 +27,9 @@ interface GstInItem {
 
 /** Answers for each site of a contract. */
 export function partiesOf(businessRow: StoredRecord, contract: RecordOf<'contracts'>): (site: string) => Parties {
-  const profile = (businessRow.attributes?.customFields ?? {}) as Profile
-  const terms = contract.attributes.customFields
-  const customer = terms.customerId?.[0]?.attributes.customFields ?? {}
+  const profile = valuesOf(businessRow) as Profile
+  const terms = valuesOf(contract)
+  const customer = valuesOf(firstPicked(terms.customerId))
 
   return (site) => {
     const location = customer.locationItems?.find(({ locationCode }) => locationCode === site)

@@ -1,11 +1,12 @@
 import type { RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type LostDays, roundMoney, sumOf, whyLost, writtenDays } from 'server/payroll'
 import { hasRate } from './charges'
 import type { Work } from './work'
 
-export const linesWithSite = ({ attributes }: RecordOf<'invoices'>) =>
-  (attributes.customFields.invoiceItems ?? []).filter(({ locationCode }) => locationCode)
+export const linesWithSite = (invoice: RecordOf<'invoices'>) =>
+  (valuesOf(invoice).invoiceItems ?? []).filter(({ locationCode }) => locationCode)
 
 /** Work that no invoice holds, in sentences that say what to do about it. `known` is the invoice that was made before. */
 export function unbilledIn(works: Work[], contract: RecordOf<'contracts'>, known?: RecordOf<'invoices'>): string[] {
@@ -42,6 +43,6 @@ export function lostIn(lost: LostDays[], timezone: string): string[] {
   })
 }
 
-export const numberOf = ({ id, attributes }: RecordOf<'invoices'>) => attributes.customFields.invoiceNo ?? id
+export const numberOf = (invoice: RecordOf<'invoices'>) => valuesOf(invoice).invoiceNo ?? invoice.id
 
 const counted = (count: number, unit: string) => `${count} ${unit}${count === 1 ? '' : 's'}`

@@ -2,6 +2,7 @@
 import type { LineOf, RecordOf } from 'core/brxl/records'
 import { type ContractMonth, vyxPayrollEngine } from 'core/utils/vyx-payroll-engine'
 import { getObjectValue } from 'core/utils/vyx-payroll-engine/stored-values'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type AllocationDuty, itemsAt } from 'server/payroll'
 import type { Expected } from './question'
 
@@ -25,7 +26,7 @@ export interface Work {
 export function workDone(contract: RecordOf<'contracts'>, duties: AllocationDuty[]): Work[] {
   return duties.flatMap(({ sheet, alcRow, days }) => {
     const { locationCode = '' } = sheet
-    const designation = alcRow?.attributes.customFields.designation?.[0] ?? { id: Number(sheet.designation) }
+    const designation = valuesOf(alcRow).designation?.[0] ?? { id: Number(sheet.designation) }
     return days
       .filter(({ kind }) => kind === 'work')
       .map(({ dtString, shiftCode, days, overtimeHrs }) => {
@@ -43,7 +44,7 @@ export function workExpected(
   { items: entered, contractId, useWorkingDays }: Expected,
 ): Work[] {
   const dates = month.daysList.filter(({ isContractDay }) => isContractDay).map(({ dt }) => dt)
-  const agreed = (contract.attributes.customFields.contractItems ?? []).map((item) => ({
+  const agreed = (valuesOf(contract).contractItems ?? []).map((item) => ({
     ...item,
     locationCode: item.locationCode?.id,
     designation: item.designation?.map(({ id }) => id),
@@ -74,7 +75,7 @@ export function workExpected(
 
 /** The hours of the shift as the customer has it now. */
 function hoursOf(contract: RecordOf<'contracts'>, item?: ContractItem): number {
-  const customer = contract.attributes.customFields.customerId?.[0]
+  const customer = valuesOf(contract).customerId?.[0]
   const shift = item?.shiftCode && vyxPayrollEngine.getShiftItem(customer, item.locationCode?.id ?? '', item.shiftCode.id)
   return shift ? vyxPayrollEngine.getHrsFromTimeSlot(getObjectValue(shift.inTime), getObjectValue(shift.outTime)) : 0
 }

@@ -1,14 +1,9 @@
 /** What raises or lowers the pay of a month besides the work: loans, arrears, deductions, reimbursements. */
 import type { RecordOf, ValuesOf } from 'core/brxl/records'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { roundMoney, sumOf } from './money'
-import { monthNumber, type PayMonth } from './pay-month'
+import { monthIn, monthNumber, type PayMonth } from './pay-month'
 import { heads } from './salary'
-
-type Dated = { month?: { id: string }; year?: { id: string } }
-
-/** The month in which something begins. */
-const beginningOf = ({ attributes }: { attributes: { customFields: Dated } }) =>
-  monthNumber({ month: attributes.customFields.month?.id ?? '01', year: attributes.customFields.year?.id ?? '0' })
 
 interface OpenLoan {
   begins: number
@@ -23,10 +18,10 @@ interface OpenLoan {
 export function loanDue(loans: RecordOf<'advance'>[], repaid: Map<number, number>, month: PayMonth): number {
   const now = monthNumber(month)
   const open = loans
-    .map((loan) => ({ loan, begins: beginningOf(loan) }))
+    .map((loan) => ({ loan, begins: monthIn(valuesOf(loan)) }))
     .sort((a, b) => a.begins - b.begins || a.loan.id - b.loan.id)
     .map(({ loan, begins }): OpenLoan => {
-      const { emi = 0, advance = 0 } = loan.attributes.customFields
+      const { emi = 0, advance = 0 } = valuesOf(loan)
       return { begins, emi, owed: advance }
     })
     .filter(({ begins }) => begins <= now)
@@ -61,9 +56,9 @@ const arrearHeads = [...heads, 'bonus'] as const
 export function arrearsDue(arrears: RecordOf<'arrears'>[], month: PayMonth): DueArrears[] {
   const due = new Map<number, DueArrears>()
   for (const arrear of arrears) {
-    const { arrearMonth, arrearYear, noOfInstallments, ...values } = arrear.attributes.customFields
+    const { arrearMonth, arrearYear, noOfInstallments, ...values } = valuesOf(arrear)
     const count = Math.max(Math.round(noOfInstallments ?? 1), 1)
-    const next = monthNumber(month) - beginningOf(arrear) + 1
+    const next = monthNumber(month) - monthIn(valuesOf(arrear)) + 1
     if (next < 1 || next > count || !arrearMonth || !arrearYear) continue
     const earned: PayMonth = { month: arrearMonth.id, year: arrearYear.id }
     const amounts = Object.fromEntries(arrearHeads.map((head) => [head, instalmentOf(head, values[head] ?? 0, next, count)]))

@@ -1,3 +1,4 @@
+import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { DueArrears } from './adjustments'
 import { regularSlips, slipsOf } from './history'
 import { addUp, type InsuredWork, pfWages, providentFund, stateInsurance } from './insurance'
@@ -14,12 +15,12 @@ export function arrearPayslip(
   rules: PayRules,
   office: Office,
 ): Draft {
-  const values = employee.attributes.customFields
+  const values = valuesOf(employee)
   const places = parts.map(({ arrear, amounts }): InsuredWork => {
-    const { contractId, locationCode } = arrear.attributes.customFields
+    const { contractId, locationCode } = valuesOf(arrear)
     const contract = contractId?.[0]?.attributes?.customFields
-    const site = contract?.customerId?.[0]?.attributes?.customFields.locationItems?.find((item) => item.locationCode === locationCode)
-    const district = site?.districtId?.[0]?.attributes?.customFields.districtCode as number | undefined
+    const site = valuesOf(firstPicked(contract?.customerId)).locationItems?.find((item) => item.locationCode === locationCode)
+    const district = valuesOf(firstPicked(site?.districtId)).districtCode as number | undefined
     return { earned: amounts, fullMonth: {}, weight: 1, ...(contract ? { terms: contract, district } : office) }
   })
   const earned = addUp(places.map((place) => place.earned))
@@ -57,7 +58,7 @@ export function arrearPayslip(
       arrearMonth: arrearOf.month,
       arrearYear: arrearOf.year,
       employeeId: employee.id,
-      designation: (parts[0].arrear.attributes.customFields.designation?.[0] ?? values.designation?.[0])?.id ?? null,
+      designation: (valuesOf(parts[0].arrear).designation?.[0] ?? values.designation?.[0])?.id ?? null,
     },
   }
 }

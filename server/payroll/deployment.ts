@@ -2,12 +2,13 @@
 import type { RecordOf } from 'core/brxl/records'
 import type { AttendanceSheetParams, Holidays } from 'core/utils/vyx-payroll-engine'
 import { grouped } from 'core/utils/vyx-utility/grouped'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { startOfDay } from 'server/records/dates'
 import type { StoredRecord } from 'server/records/stored-record'
 import { type Firm, rule } from 'server/txns/firm'
 import { daysOf, type PayMonth, payMonth } from './pay-month'
 
-export interface DeploymentQuery {
+interface DeploymentQuery {
   month: string | number
   year: string | number
   /** Without them all contracts that run in the month. */
@@ -42,29 +43,30 @@ export async function readDeployment(firm: Firm, { contractIds, employeeIds, ...
   const people = employeeIds && rule`employeeId containedIn ${employeeIds}`
   const under = contractIds && rule`contractId containedIn ${contractIds}`
   const allocations = await firm.find('allocation', both(allocatedIn(month), people, under))
-  const ids = contractIds ?? (employeeIds && unique(allocations.map((row) => pickedId(row, 'contractId'))))
+  const ids = contractIds ?? (employeeIds && unique(allocations.map((row) => idOf(valuesOf(row).contractId))))
   const contracts = await firm.find('contracts', ids ? rule`id containedIn ${ids}` : runningIn(month))
   const attendance = await readAttendance(firm, month, people, under)
   const leaves = await readLeaves(firm, month, people)
 
-  const allocated = grouped(allocations, (row) => pickedId(row, 'contractId'))
+  const allocated = grouped(allocations, (row) => idOf(valuesOf(row).contractId))
   const found = new Set(contracts.map(({ id }) => id))
-  const recorded = grouped(attendance, (row) => pickedId(row, 'contractId'))
+  const away = grouped(leaves, (row) => idOf(valuesOf(row).employeeId))
+  const recorded = grouped(attendance, (row) => idOf(valuesOf(row).contractId))
   return {
     ...month,
     timezone: firm.timezone,
     businessRow: firm.businessRow,
     holidays: await readHolidays(firm, month),
-    lostRows: ids ? allocations.filter((row) => !found.has(pickedId(row, 'contractId') ?? 0)) : [],
+    lostRows: ids ? allocations.filter((row) => !found.has(idOf(valuesOf(row).contractId) ?? 0)) : [],
     contracts: contracts.map((contractRow) => {
       const alcRows = allocated.get(contractRow.id) ?? []
-      const employees = new Set(alcRows.map((row) => pickedId(row, 'employeeId')))
+      const employees = new Set(alcRows.map((row) => idOf(valuesOf(row).employeeId)))
       return {
         contractRow,
-        customerRow: contractRow.attributes.customFields.customerId?.[0],
+        customerRow: valuesOf(contractRow).customerId?.[0],
         alcRows,
         attRows: newestOfDay(recorded.get(contractRow.id) ?? []),
-        leaveRows: leaves.filter((row) => employees.has(pickedId(row, 'employeeId'))),
+        leaveRows: [...employees].flatMap((id) => away.get(id) ?? []),
       }
     }),
   }
@@ -76,8 +78,8 @@ export type StaffMember = Pick<AttendanceSheetParams, 'employeeRow' | 'attRows' 
 export async function readStaff(firm: Firm, month: PayMonth, employees: RecordOf<'employees'>[]): Promise<StaffMember[]> {
   if (!employees.length) return []
   const people = rule`employeeId containedIn ${employees.map(({ id }) => id)}`
-  const attendance = grouped(await readAttendance(firm, month, people, 'contractId == null'), (row) => pickedId(row, 'employeeId'))
-  const leaves = grouped(await readLeaves(firm, month, people), (row) => pickedId(row, 'employeeId'))
+  const attendance = grouped(await readAttendance(firm, month, people, 'contractId == null'), (row) => idOf(valuesOf(row).employeeId))
+  const leaves = grouped(await readLeaves(firm, month, people), (row) => idOf(valuesOf(row).employeeId))
   return employees.map((employeeRow) => ({
     employeeRow,
     attRows: newestOfDay(attendance.get(employeeRow.id) ?? []),
@@ -112,7 +114,7 @@ async function readHolidays(firm: Firm, month: PayMonth): Promise<Holidays> {
 async function readAttendance(firm: Firm, month: PayMonth, ...rules: (string | undefined)[]): Promise<RecordOf<'attendance'>[]> {
   const rows = await firm.find('attendance', both(datedIn(month), ...rules))
   // Sums of a whole month tell nothing about a day.
-  const daily = rows.filter(({ attributes }) => attributes.customFields.attendanceExceptionType !== 'monthlyAttendance')
+  const daily = rows.filter((row) => valuesOf(row).attendanceExceptionType !== 'monthlyAttendance')
   return daily.map((row) => ({ ...row, txnDate: startOfDay(row.txnDate, firm.timezone) }))
 }
 
@@ -120,7 +122,7 @@ async function readAttendance(firm: Firm, month: PayMonth, ...rules: (string | u
 async function readLeaves(firm: Firm, month: PayMonth, people?: string): Promise<RecordOf<'leaves'>[]> {
   const rows = await firm.find('leaves', both(approvedIn(month), people))
   return rows.map((row) => {
-    const { leavePeriod, leaveType = { id: 'LWP' as const }, ...others } = row.attributes.customFields
+    const { leavePeriod, leaveType = { id: 'LWP' as const }, ...others } = valuesOf(row)
     const period = { ...leavePeriod, min: startOfDay(leavePeriod?.min, firm.timezone) }
     return { ...row, attributes: { ...row.attributes, customFields: { ...others, leaveType, leavePeriod: period } } }
   })
@@ -136,16 +138,12 @@ export function datedIn(month: PayMonth): string {
 function newestOfDay(rows: RecordOf<'attendance'>[]): RecordOf<'attendance'>[] {
   const days = new Map(
     rows.map((row) => {
-      const { locationCode } = row.attributes.customFields
-      return [JSON.stringify([pickedId(row, 'employeeId'), locationCode, pickedId(row, 'designation'), row.txnDate]), row]
+      const { employeeId, locationCode, designation } = valuesOf(row)
+      return [JSON.stringify([idOf(employeeId), locationCode, idOf(designation), row.txnDate]), row]
     }),
   )
   return [...days.values()]
 }
-
-type Picking = { attributes: { customFields: { [id: string]: unknown } } }
-
-const pickedId = (row: Picking, picker: string) => (row.attributes.customFields[picker] as { id: number }[] | undefined)?.[0]?.id
 
 const both = (...rules: (string | undefined)[]) =>
   rules

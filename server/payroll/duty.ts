@@ -34,7 +34,7 @@ export interface AllocationDuty {
   fault?: string
 }
 
-export interface DutyDay {
+interface DutyDay {
   dtString: string
   shiftCode?: string | null
   /** Whole days or parts of them. */
@@ -242,8 +242,8 @@ function missingTimes({ allocation: { sheet }, day }: Entry): string | undefined
   return `${shift ? `Shift ${shift}` : 'The shift'} has no times at ${sheet.locationCode}.`
 }
 
-function isEmployed({ attributes }: RecordOf<'employees'>, day: Date): boolean {
-  const { dateOfJoining, dateOfLeaving } = attributes.customFields
+function isEmployed(employee: RecordOf<'employees'>, day: Date): boolean {
+  const { dateOfJoining, dateOfLeaving } = valuesOf(employee)
   return (!dateOfJoining || new Date(dateOfJoining) <= day) && (!dateOfLeaving || day <= new Date(dateOfLeaving))
 }
 

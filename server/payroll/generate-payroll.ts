@@ -1,4 +1,5 @@
 /** The run that pays everybody for a month. It works in short transactions, and its answer tells how far it has come. */
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { shortRecord } from 'server/records/short-record'
 import { Refusal } from 'server/refusal'
 import { blocks, elementsOf, notMade, type Outcome, RunLost, resultOf, type Tell, type Turn, tellDone } from 'server/runs'
@@ -74,7 +75,7 @@ async function readOffice({ businessRow, find }: Firm): Promise<Office> {
   }
   const ids = profile.locationItems?.find(({ headOffice }) => headOffice)?.districtId
   const [district] = ids?.length ? await find('district', rule`id containedIn ${ids}`) : []
-  return { terms: profile, district: district?.attributes.customFields.districtCode as number | undefined }
+  return { terms: profile, district: valuesOf(district).districtCode as number | undefined }
 }
 
 /** All of them together, or where that fails each on his own: one failure never stops the others. */

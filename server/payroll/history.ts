@@ -1,7 +1,8 @@
 /** What earlier payslips tell about the present one: loans that were repaid, a bonus that was earned and not paid yet. */
 import type { RecordOf } from 'core/brxl/records'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { roundMoney, sumOf } from './money'
-import { monthNumber, type PayMonth } from './pay-month'
+import { monthIn, monthNumber, type PayMonth } from './pay-month'
 import type { Work } from './salary'
 
 export const regularSlips = (history: RecordOf<'payslips'>[]) =>
@@ -9,8 +10,8 @@ export const regularSlips = (history: RecordOf<'payslips'>[]) =>
 
 export const slipsOf = (history: RecordOf<'payslips'>[]) =>
   history.map((slip) => {
-    const values = slip.attributes.customFields
-    return { slip, values, at: monthNumber({ month: values.month?.id ?? '01', year: values.year?.id ?? '0' }) }
+    const values = valuesOf(slip)
+    return { slip, values, at: monthIn(values) }
   })
 
 export function repaidBy(history: RecordOf<'payslips'>[]): Map<number, number> {

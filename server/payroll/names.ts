@@ -1,3 +1,4 @@
 import type { RecordOf } from 'core/brxl/records'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 
-export const nameOf = ({ id, name, attributes }: RecordOf<'employees'>) => attributes?.customFields.employeeName || name || String(id)
+export const nameOf = (employee: RecordOf<'employees'>) => valuesOf(employee).employeeName || employee.name || String(employee.id)

@@ -22,6 +22,10 @@ export const monthTitle = ({ month, year }: PayMonth) => `${vyxUtility.getMonthN
 /** Months counted through, to compare them and to count between them. */
 export const monthNumber = ({ month, year }: { month: string; year: string }) => Number(year) * 12 + Number(month) - 1
 
+/** The same of the month that a record names. One without any lies before all others. */
+export const monthIn = ({ month, year }: { month?: { id: string }; year?: { id: string } }) =>
+  monthNumber({ month: month?.id ?? '01', year: year?.id ?? '0' })
+
 export function monthOfNumber(number: number): PayMonth {
   return { month: String((number % 12) + 1).padStart(2, '0') as Options['month'], year: String(Math.floor(number / 12)) }
 }

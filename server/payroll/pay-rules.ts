@@ -7,6 +7,7 @@ import type { LwfPolicy } from 'core/brxl/templates/folders/lwf-policies'
 import type { DoctypeArgs, FieldDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import type { TranspiledFn } from 'core/utils/vyx-expression'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { Refusal } from 'server/refusal'
 import type { Firm } from 'server/txns/firm'
 import type { PayMonth } from './pay-month'
@@ -59,7 +60,7 @@ const policies = {
 /** Reads them once. They then answer for any month. */
 export async function readPayRules(firm: Firm, doctypes: VyxDoctypes, args: DoctypeArgs): Promise<(month: PayMonth) => PayRules> {
   const stored = await firm.find('businesspolicy')
-  const definitions = new Map(stored.map(({ name, attributes }) => [name, attributes.customFields.definition ?? '']))
+  const definitions = new Map(stored.map((policy) => [policy.name, valuesOf(policy).definition ?? '']))
   const ask = doctypes.queryDoctype(args)
   const run = textRunner(doctypes, args)
 

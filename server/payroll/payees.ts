@@ -1,7 +1,7 @@
 /** Who is paid for a month, and what the records say about his pay. */
 import type { RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
-import { valuesOf } from 'core/utils/vyx-utility/record-values'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type Firm, rule } from 'server/txns/firm'
 import { allocatedIn, readDeployment, readStaff } from './deployment'
 import { type Duty, dutiesOf } from './duty'
@@ -114,7 +114,7 @@ const isGuard = (employee: RecordOf<'employees'>) => valuesOf(employee).groups?.
 /** With their contracts as deep as others are read: the district of a site decides about its insurance. */
 async function readArrears(firm: Firm, meant: string): Promise<RecordOf<'arrears'>[]> {
   const arrears = await firm.find('arrears', meant)
-  const ids = arrears.flatMap(({ attributes }) => attributes.customFields.contractId?.map(({ id }) => id) ?? [])
+  const ids = arrears.flatMap((arrear) => valuesOf(arrear).contractId?.map(({ id }) => id) ?? [])
   const contracts = ids.length ? await firm.find('contracts', rule`id containedIn ${ids}`) : []
   const known = new Map(contracts.map((contract) => [contract.id, contract]))
   return arrears.map((arrear) => {
@@ -136,13 +136,13 @@ async function readHistory(
 ): Promise<RecordOf<'payslips'>[]> {
   const people = isBonusMonth(month) ? ids : [...new Set([...loans.keys(), ...arrears.keys()])]
   if (!people.length) return []
-  const begun = [...loans.values()].flat().map(({ attributes }) => Number(attributes.customFields.year?.id))
-  const madeGood = [...arrears.values()].flat().map(({ attributes }) => Number(attributes.customFields.arrearYear?.id))
+  const begun = [...loans.values()].flat().map((loan) => Number(valuesOf(loan).year?.id))
+  const madeGood = [...arrears.values()].flat().map((arrear) => Number(valuesOf(arrear).arrearYear?.id))
   const first = Math.min(Number(month.year) - 1, ...[...begun, ...madeGood].filter(Boolean))
   const years = Array.from({ length: Number(month.year) - first + 1 }, (_, index) => String(first + index))
   return firm.find('payslips', rule`employeeId containedIn ${people} and year containedIn ${years}`)
 }
 
 function byEmployee<Row extends { attributes: { customFields: { employeeId?: RecordOf<'employees'>[] } } }>(rows: Row[]): ByEmployee<Row> {
-  return grouped(rows, (row) => row.attributes.customFields.employeeId?.[0]?.id as number)
+  return grouped(rows, (row) => idOf(valuesOf(row).employeeId) as number)
 }

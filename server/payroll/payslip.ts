@@ -1,5 +1,6 @@
 /** What somebody is paid for a month, to the last paisa. Nothing here reads or stores a record. */
 import type { ValuesOf } from 'core/brxl/records'
+import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { arrearsDue, loanDue } from './adjustments'
 import { arrearPayslip } from './arrear-payslip'
 import { periodicBonus, repaidBy } from './history'
@@ -20,7 +21,7 @@ export function payslipsOf(payee: Payee, month: PayMonth, rulesOf: (month: PayMo
 
 function regularPayslip(payee: Payee, rules: PayRules, office: Office): Draft {
   const { employee, duty, structures, history, loans } = payee
-  const values = employee.attributes.customFields
+  const values = valuesOf(employee)
   const works = duty ? worksOf(duty, structures, rules) : []
   const [main] = works.toSorted((a, b) => b.attendanceDays - a.attendanceDays)
 
@@ -88,8 +89,7 @@ function regularPayslip(payee: Payee, rules: PayRules, office: Office): Draft {
 
 /** Reimbursements, and a bonus that was earned over several months. */
 function extraPay({ reimbursements, history }: Payee, works: Work[], month: PayMonth) {
-  const sum = (...ids: ('bonus' | 'lta' | 'otherIncome')[]) =>
-    sumOf(reimbursements, ({ attributes }) => sumOf(ids, (id) => attributes.customFields[id] ?? 0))
+  const sum = (...ids: ('bonus' | 'lta' | 'otherIncome')[]) => sumOf(reimbursements, (each) => sumOf(ids, (id) => valuesOf(each)[id] ?? 0))
   const { paid, bonusEarned } = periodicBonus(works, history, month)
   return { bonus: sum('bonus') + paid, otherIncome: sum('lta', 'otherIncome'), bonusEarned }
 }
@@ -98,12 +98,12 @@ function insuredWork({ contract, item, site, fullMonth, amounts, attendanceDays 
   const earned: ValuesOf<'payslips'> = Object.fromEntries(
     ([...heads, 'bonus', 'overtime'] as const).map((head) => [head, amounts[head] ?? 0]),
   )
-  const district = site?.districtId?.[0]?.attributes?.customFields.districtCode as number | undefined
+  const district = valuesOf(firstPicked(site?.districtId)).districtCode as number | undefined
   return {
     earned,
     fullMonth,
     weight: attendanceDays,
-    ...(contract ? { terms: contract.attributes.customFields, line: item, district } : office),
+    ...(contract ? { terms: valuesOf(contract), line: item, district } : office),
   }
 }
 
@@ -117,7 +117,7 @@ function lineOf(work: Work, deducted: LineDeductions) {
     ...work.amounts,
     ...deducted,
     contractId: work.contract?.id ?? null,
-    customerId: work.contract?.attributes.customFields.customerId?.map(({ id }) => id) ?? null,
+    customerId: valuesOf(work.contract).customerId?.map(({ id }) => id) ?? null,
     designation: work.designation?.id ?? null,
     totalEarnings,
     totalDeductions,

@@ -1,4 +1,4 @@
-import { isPlainObject } from 'core/utils/vyx-utility/members'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { recordIn } from 'server/body'
 import { pickedId } from 'server/records/values'
 import { type PayMonth, payMonth } from './pay-month'
@@ -16,9 +16,7 @@ export interface Choice {
 
 /** Pickers send ids, or a list of them. None chosen means all. */
 export function payrollQuestion(input: Record<string, unknown>): PayrollQuestion {
-  const { attributes } = input
-  const values = recordIn((isPlainObject(attributes) ? attributes.customFields : undefined) ?? {})
-  const idOf = (value: unknown) => (isPlainObject(value) ? value.id : value)
+  const values = recordIn(valuesOf(input))
   const idsOf = (value: unknown) => {
     const ids = [value ?? []].flat().map((each) => pickedId(each, false) as number)
     return ids.length ? ids.map((id) => id ?? 0) : undefined

@@ -1,10 +1,11 @@
 /** What somebody earns in a full month, and what of it he has earned in this one. */
 import type { LineOf, RecordOf, ValuesOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { Refusal } from 'server/refusal'
 import { type AllocationDuty, type Duty, daysIn, overtimeIn, payrollDaysOf } from './duty'
 import { roundMoney, roundParts, sumOf } from './money'
-import { monthNumber, monthTitle, type PayMonth } from './pay-month'
+import { monthIn, monthNumber, monthTitle, type PayMonth } from './pay-month'
 import type { PayRules, SalaryLine } from './pay-rules'
 
 export const heads = ['basicSalary', 'hra', 'conveyance', 'da', 'uniform', 'washing', 'tea', 'food', 'shoe', 'gratuity'] as const
@@ -63,7 +64,7 @@ function workAt(allocations: AllocationDuty[], duty: Duty, own: SalaryValues | u
   return {
     contract: contract?.contractRow,
     item: items[0],
-    site: contract?.customerRow?.attributes.customFields.locationItems?.find(({ locationCode }) => locationCode === sheet.locationCode),
+    site: valuesOf(contract?.customerRow).locationItems?.find(({ locationCode }) => locationCode === sheet.locationCode),
     designation,
     attendanceDays,
     workingDays,
@@ -86,15 +87,14 @@ function workAt(allocations: AllocationDuty[], duty: Duty, own: SalaryValues | u
 
 /** The structure that took effect last. Of two for one month the newer one counts. */
 function latestStructure(structures: RecordOf<'salarystructure'>[], month: PayMonth): SalaryValues | undefined {
-  const begins = ({ attributes: { customFields } }: RecordOf<'salarystructure'>) =>
-    monthNumber({ month: customFields.month?.id ?? '01', year: customFields.year?.id ?? '0' })
+  const begins = (structure: RecordOf<'salarystructure'>) => monthIn(valuesOf(structure))
   const begun = structures.filter((structure) => begins(structure) <= monthNumber(month))
   return begun.sort((a, b) => begins(a) - begins(b) || a.id - b.id).at(-1)?.attributes.customFields
 }
 
 /** The contract's lines for a designation at a site, first those with the shift. */
 export function itemsAt(contract: RecordOf<'contracts'> | undefined, site: unknown, designation: unknown, shiftCode: unknown) {
-  const items = contract?.attributes.customFields.contractItems ?? []
+  const items = valuesOf(contract).contractItems ?? []
   const meant = items.filter((item) => item.locationCode?.id === site && item.designation?.[0]?.id === designation)
   return [...meant.filter((item) => item.shiftCode?.id === shiftCode), ...meant.filter((item) => item.shiftCode?.id !== shiftCode)]
 }

@@ -1,7 +1,7 @@
 /** Brings the payslips of some people to what was computed for them. What people have approved or corrected stays. */
 import type { RecordOf, ValuesOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
-import { valuesOf } from 'core/utils/vyx-utility/record-values'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { Outcome } from 'server/runs'
 import { type Firm, firmOf, rule } from 'server/txns/firm'
 import type { TxnRun } from 'server/txns/txn-run'
@@ -21,7 +21,7 @@ export interface Stored {
 export async function readPayslips(firm: Firm, { month, year }: PayMonth, employeeIds: number[]) {
   const meant = rule`month == ${month} and year == ${year} and employeeId containedIn ${employeeIds}`
   const payslips = await firm.find('payslips', meant, 'locked')
-  return grouped(payslips, ({ attributes }) => attributes.customFields.employeeId?.[0]?.id)
+  return grouped(payslips, (payslip) => idOf(valuesOf(payslip).employeeId))
 }
 
 export async function storePayslips(
@@ -53,15 +53,15 @@ export async function storePayslips(
 }
 
 /** Arrears by the month that they make good. */
-function keyOf({ attributes }: RecordOf<'payslips'>): string {
-  const { payslipType, arrearMonth, arrearYear } = attributes.customFields
+function keyOf(payslip: RecordOf<'payslips'>): string {
+  const { payslipType, arrearMonth, arrearYear } = valuesOf(payslip)
   return payslipType?.id === 'arrear' ? `${arrearMonth?.id}/${arrearYear?.id}` : 'regular'
 }
 
 /** Only what a run has made and nobody has touched since carries its mark. */
-function reasonToKeep({ attributes }: RecordOf<'payslips'>): string | undefined {
-  if (attributes.customFields.payslipStatus?.id === 'approved') return 'Approved, unchanged'
-  return attributes.computed ? undefined : 'Corrected by hand, unchanged'
+function reasonToKeep(payslip: RecordOf<'payslips'>): string | undefined {
+  if (valuesOf(payslip).payslipStatus?.id === 'approved') return 'Approved, unchanged'
+  return payslip.attributes.computed ? undefined : 'Corrected by hand, unchanged'
 }
 
 /** Attendance, leave or salary may have changed since somebody approved it. Less than a rupee is nobody's concern. */

@@ -108,8 +108,8 @@ function reportRow(payslip: RecordOf<'payslips'>, wages: WageLine[], { businessR
 }
 
 /** The given site, else the head office, else the first. */
-function addressOf({ attributes }: { attributes?: { customFields: object } }, code?: string) {
-  const { locationItems = [] } = (attributes?.customFields ?? {}) as RecordOf<'partners'>['attributes']['customFields']
+function addressOf(record: { attributes?: { customFields: object } }, code?: string) {
+  const { locationItems = [] } = valuesOf(record) as ValuesOf<'partners'>
   const site = locationItems.find(({ locationCode }) => code && locationCode === code) ?? locationItems.find(({ headOffice }) => headOffice)
   const { address1, city, state } = site ?? locationItems[0] ?? {}
   return { address1, city, state: typeof state === 'object' ? state.id : state }

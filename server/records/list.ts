@@ -60,7 +60,7 @@ export async function listRecords(system: System, session: Session, folder: Fold
   return { result, rowCount: counted ?? result.length }
 }
 
-export interface VisibleRow {
+interface VisibleRow {
   row: RecordRow
   /** Whether the caller may view the record, or only finds it in the list. */
   mayView: boolean

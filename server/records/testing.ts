@@ -4,7 +4,7 @@ import { hashPassword } from 'server/accounts/passwords'
 import type { TestClient, TestServer } from 'server/http/testing'
 
 /** Settings that a business gets beside those of its sign-up: `{ folders: { visits: { ... } }, datasource: { ... } }`. */
-export interface TestSettings {
+interface TestSettings {
   folders?: Record<string, FolderRow>
   datasource?: Record<string, unknown>
   sequence?: Record<string, unknown>

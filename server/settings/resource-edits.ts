@@ -1,6 +1,6 @@
 /** Edits of what folders share: option lists, number sequences, saved views, reports, and the profile of the business. */
 import { readSettings } from 'core/brxl/components/settings'
-import { writtenOptions } from 'core/brxl/templates/resources/choices'
+import { capitalised, writtenOptions } from 'core/brxl/templates/resources/choices'
 import {
   type DataSourceDef,
   type DoctypeArgs,
@@ -27,8 +27,6 @@ import { refuseTemplate, refuseUnreadableFilter, refuseUnusableFilter, refuseWro
 type Json = Record<string, any>
 
 const labelIn = (label: unknown) => (typeof label === 'string' && label.trim() ? label : undefined)
-
-const capitalised = (id: string) => id[0].toUpperCase() + id.slice(1)
 
 /** A fixed list, or the records of a folder. Where the options are fetched stays as it is stored. */
 export function writeSource(edit: Edit): DataSourceDef {

@@ -1,5 +1,4 @@
 /** A changed row as its folder's texts see it: they run on the whole record, and what they assign goes back into the row. */
-
 import { computedFields } from 'core/brxl/components/txns/txn-plan'
 import { compiledFolder, type EvaluationInputs, type FieldDef, newRecord, undeclaredValues } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'

@@ -5,7 +5,6 @@
  *     const [contract] = await firm.find('contracts', rule`name == ${name}`)
  *     await firm.create('invoices', { contractId: contract.id })
  */
-
 import { type TxnPlan, txnPlan } from 'core/brxl/components/txns/txn-plan'
 import type { FieldsOf, FolderId, RecordOf } from 'core/brxl/records'
 import type { DoctypeArgs } from 'core/lib/vyx-doctypes'

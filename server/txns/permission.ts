@@ -1,5 +1,4 @@
 /** Whether somebody may run a transaction on the records that he names. */
-
 import type { TxnPlan } from 'core/brxl/components/txns/txn-plan'
 import type { Session } from 'server/accounts/sessions'
 import type { Folder } from 'server/records/folder'

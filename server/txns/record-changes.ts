@@ -1,5 +1,4 @@
 /** Creating, changing and deleting records of any kind of folder. Functions of single kinds build on these. */
-
 import { computedFields } from 'core/brxl/components/txns/txn-plan'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'

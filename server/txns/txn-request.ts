@@ -1,5 +1,4 @@
 /** One posted transaction, as far as it can be judged before the database transaction begins. */
-
 import { type TxnPlan, txnPlan } from 'core/brxl/components/txns/txn-plan'
 import type { Session } from 'server/accounts/sessions'
 import { idIn, recordIn, textsIn } from 'server/body'

@@ -2,7 +2,7 @@ import { perApp } from 'app/per-app'
 import type { Services } from 'app/services'
 
 /** The keyboard on the screen of a phone. Pages that make room for it themselves will use it; browsers have none that a page could close. */
-export interface DeviceKeyboard {
+interface DeviceKeyboard {
   /** The bar with "Done" above the keyboard of an iPhone. */
   hideAccessoryBar(isHidden: boolean): Promise<void>
   close(): Promise<void>

@@ -1,14 +1,14 @@
 /** The month sheet of each allocation row: its days, hours and payroll days. Rows that are handed in stay as they are. */
-
 import type { ValuesOf } from 'core/brxl/records'
 import { type DateLike, timeOf } from 'core/utils/vyx-utility/date-values'
 import { grouped } from 'core/utils/vyx-utility/grouped'
+import { firstPicked, idOf } from 'core/utils/vyx-utility/record-values'
 import { getDailyAttendance, runOfDay, type SheetSources, turnRestIntoWorkday } from './attendance-day'
 import { getMonthsListFromContractPeriod } from './contract-months'
 import { defaultPolicyFlags, getBusinessPolicyFlags, getPayrollDays, isRestUsedUp } from './policies'
 import type { AttendanceCounter, AttendanceSheet, AttendanceSheetParams, ContractMonth, RecordId, StoredRow } from './records'
 import { asContractOfEmployee } from './regular-employee'
-import { fieldsOf, getObjectValue, isSet, pickedId, pickedRow, roundToHundredths } from './stored-values'
+import { fieldsOf, getObjectValue, isSet, roundToHundredths } from './stored-values'
 
 const required: [keyof AttendanceSheetParams, string][] = [
   ['month', 'month can not be null'],
@@ -47,14 +47,14 @@ function sheetMaker(request: AttendanceSheetParams, month: ContractMonth): (alcR
 
   return (alcRow) => {
     const { employeeId, designation, locationCode, allocationPeriod } = fieldsOf<'allocation'>(alcRow)
-    const employee = pickedId(employeeId)
-    const designationId = pickedId(designation)
+    const employee = idOf(employeeId)
+    const designationId = idOf(designation)
     if (employee == null || designationId == null || !locationCode) return null
 
-    const employeeRow = employees.get(employee) ?? pickedRow(employeeId)
+    const employeeRow = employees.get(employee) ?? firstPicked(employeeId)
     const attRows = (attendance.get(employee) ?? []).filter((row) => {
       const recorded = fieldsOf<'attendance'>(row)
-      return recorded.locationCode === locationCode && pickedId(recorded.designation) === designationId
+      return recorded.locationCode === locationCode && idOf(recorded.designation) === designationId
     })
     const sources: SheetSources = {
       alcRecId: alcRow.id,
@@ -104,7 +104,7 @@ function byEmployee(
   accepts: (fields: { employeeId?: unknown }) => boolean = () => true,
 ): Map<RecordId | undefined, StoredRow[]> {
   const accepted = (rows ?? []).filter((row) => accepts(fieldsOf<'leaves'>(row)))
-  return grouped(accepted, (row) => pickedId(fieldsOf<'leaves'>(row).employeeId))
+  return grouped(accepted, (row) => idOf(fieldsOf<'leaves'>(row).employeeId))
 }
 
 /** The first row of each day. */

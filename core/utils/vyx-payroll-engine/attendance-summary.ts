@@ -1,12 +1,13 @@
 /** Compares what a contract promises for a month with what its allocations deliver. */
 import type { LineOf } from 'core/brxl/records'
 import { wholeNumber } from 'core/utils/vyx-utility/date-values'
+import { idOf } from 'core/utils/vyx-utility/record-values'
 import { getAttendanceSheet } from './attendance-sheet'
 import { getMonthsListFromContractPeriod } from './contract-months'
 import { shiftItemsOf } from './customer-shifts'
 import { isHoliday, isWeeklyRestday } from './policies'
 import type { AttendanceDay, AttendanceSheet, AttendanceSheetParams, ContractDay, DayType, RecordId, Select } from './records'
-import { fieldsOf, getObjectValue, isSet, pickedId, roundToHundredths } from './stored-values'
+import { fieldsOf, getObjectValue, isSet, roundToHundredths } from './stored-values'
 import { getHrsFromTimeSlot } from './time-slots'
 
 type ContractItem = LineOf<'contracts', 'contractItems'>
@@ -88,7 +89,7 @@ function emptyDay(day: ContractDay, { businessRow, customerRow, holidays }: Summ
 
 function isAskedFor(item: ContractItem, { locationCode, designation }: SummaryParams): boolean {
   const isSite = !isSet(locationCode) || getObjectValue(item.locationCode) === getObjectValue(locationCode)
-  return isSite && (!designation || String(pickedId(item.designation)) === String(designation))
+  return isSite && (!designation || String(idOf(item.designation)) === String(designation))
 }
 
 function promise(item: ContractItem, contractDays: number, { customerRow }: SummaryParams): ContractItemSummary {
@@ -98,7 +99,7 @@ function promise(item: ContractItem, contractDays: number, { customerRow }: Summ
   const promisedDays = contractDays * promisedQty
   return {
     ...item,
-    designation: wholeNumber(pickedId(item.designation)),
+    designation: wholeNumber(idOf(item.designation)),
     workingHrs,
     contractDays,
     promisedQty,

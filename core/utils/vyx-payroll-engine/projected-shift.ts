@@ -1,9 +1,10 @@
 /** The shift that a guard would get on a day without allocation. */
 import type { ValuesOf } from 'core/brxl/records'
 import { type DateLike, timeOf } from 'core/utils/vyx-utility/date-values'
+import { firstPicked, idOf } from 'core/utils/vyx-utility/record-values'
 import { shiftItemsOf } from './customer-shifts'
 import type { AllocationPeriodRecord, StoredRow } from './records'
-import { fieldsOf, getObjectValue, ownChoice, pickedId, pickedRow } from './stored-values'
+import { fieldsOf, getObjectValue, ownChoice } from './stored-values'
 
 /** `defaultShift` says that the times are those of the customer's shift. */
 type ProjectedShift = AllocationPeriodRecord & { defaultShift?: boolean }
@@ -13,7 +14,7 @@ export function getProjectedAllocationShift(dt: DateLike, alcRow: StoredRow): Pr
   const shift = shiftOfRuns(allocation.allocationPeriod ?? [], timeOf(dt)) ?? shiftOfContract(allocation)
   if (!shift || (shift.inTime && shift.outTime)) return shift
 
-  const [customerShift] = shiftItemsOf(pickedRow(allocation.customerId), allocation.locationCode, shift.shiftCode)
+  const [customerShift] = shiftItemsOf(firstPicked(allocation.customerId), allocation.locationCode, shift.shiftCode)
   if (!customerShift) return shift
   return { ...shift, inTime: customerShift.inTime, outTime: customerShift.outTime, defaultShift: true }
 }
@@ -28,9 +29,7 @@ function shiftOfRuns(runs: AllocationPeriodRecord[], day: number): ProjectedShif
 
 function shiftOfContract({ locationCode, contractId, designation }: ValuesOf<'allocation'>): ProjectedShift | null {
   if (!locationCode) return null
-  const items = fieldsOf<'contracts'>(pickedRow(contractId)).contractItems ?? []
-  const item = items.find(
-    (entry) => getObjectValue(entry.locationCode) === locationCode && pickedId(entry.designation) === pickedId(designation),
-  )
+  const items = fieldsOf<'contracts'>(firstPicked(contractId)).contractItems ?? []
+  const item = items.find((entry) => getObjectValue(entry.locationCode) === locationCode && idOf(entry.designation) === idOf(designation))
   return item ? { shiftCode: getObjectValue(item.shiftCode), shiftType: ownChoice(item, 'shiftType'), inTime: null, outTime: null } : null
 }

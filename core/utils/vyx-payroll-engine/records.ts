@@ -14,9 +14,6 @@ export type StoredRow = {
   [key: string]: unknown
 }
 
-/** A document picker holds a list with the picked row, or with its id. */
-export type Picked = (StoredRow | RecordId)[] | null
-
 export type Shift = {
   shiftCode?: string | null
   shiftType?: Select

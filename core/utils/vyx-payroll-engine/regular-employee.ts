@@ -1,7 +1,8 @@
 /** A regular employee works for no customer: contract, customer and allocation of one month are made up for him. */
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { idOf } from 'core/utils/vyx-utility/record-values'
 import type { AttendanceSheetParams, StoredRow } from './records'
-import { fieldsOf, isSet, ownChoice, pickedId } from './stored-values'
+import { fieldsOf, isSet, ownChoice } from './stored-values'
 
 const site = 'DEFAULT'
 const shiftTimes = { inTime: '0480', outTime: '0900' }
@@ -12,7 +13,7 @@ export function asContractOfEmployee(params: AttendanceSheetParams): AttendanceS
   if (!employeeRow) return null
 
   const employee = fieldsOf<'employees'>(employeeRow)
-  const designationId = pickedId(employee.designation) ?? site
+  const designationId = idOf(employee.designation) ?? site
   const designation = [{ id: designationId, name: designationId }]
   const period = {
     min: vyxUtility.getFirstDateOfMonth(params.month, params.year, params.timezone).toISOString(),

@@ -1,8 +1,8 @@
 /** Reading stored rows: select values, picked documents, fields. */
 import type { FolderId, ValuesOf } from 'core/brxl/records'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
-import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
-import type { Picked, RecordId, Select, StoredRow } from './records'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
+import type { Select, StoredRow } from './records'
 
 /** The id of a select value. A text is its own id, everything else has none: stored expressions compare values by it. */
 export function getObjectValue(value: unknown): string | null {
@@ -18,10 +18,6 @@ export function isObjectValueEquals(a: unknown, b: unknown): boolean {
 export function isSet<Value>(value: Value): value is NonNullable<Value> {
   return value != null && value !== ''
 }
-
-export const pickedId = (value: Picked | undefined): RecordId | undefined => idOf(value)
-
-export const pickedRow = (value: Picked | undefined): StoredRow | undefined => firstPicked(value)
 
 /** The fields of a row that is known to be of this folder. */
 export const fieldsOf = <Id extends FolderId>(row: StoredRow | null | undefined): ValuesOf<Id> => valuesOf(row) as ValuesOf<Id>

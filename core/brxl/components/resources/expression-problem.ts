@@ -1,7 +1,7 @@
 /** Whether an expression can be read, does no more than it is there for, and names only what there is. */
 
 import { undeclaredValues } from 'core/brxl/templates/folders/starter-folders/undeclared-values'
-import type { DoctypeArgs, FieldDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import type { DoctypeArgs, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { isFunction, isOwnName } from 'core/utils/vyx-expression'
 import { recordMembers } from 'core/utils/vyx-utility/records'
 import { fnTable } from 'expressions/compile/sql/functions'
@@ -45,7 +45,8 @@ export function expressionProblem(vyxDoctypes: VyxDoctypes, args: DoctypeArgs) {
     if (!text.trim()) return null
     const tree = read(text)
     if (typeof tree === 'string') return tree
-    const fields = doctypeIds.flatMap(fieldsOf)
+    const places = placesOf(vyxDoctypes, args)
+    const fields = doctypeIds.flatMap((id) => places.fieldsOf(id))
     const isRule = use === 'rule' || use === 'search'
     const isOwn = isOwnName(fields)
     if (isRule && writesOfRule(tree, (name) => isOwn(name) && !names.includes(name)).length > 0) return writesInRule
@@ -59,14 +60,10 @@ export function expressionProblem(vyxDoctypes: VyxDoctypes, args: DoctypeArgs) {
         .filter((name) => !known.has(name) && !known.has(firstStep(name)))
         .map((name) => `Invalid field name: '${name}'`),
       ...unknownCalls(args, statements, use),
-      ...(use === 'inputs' ? [] : unknownOptions(placesOf(vyxDoctypes, args), doctypeIds[0] ?? '', statements)),
+      ...(use === 'inputs' ? [] : unknownOptions(places, doctypeIds[0] ?? '', statements)),
     ]
     const allowed = new Set(typeof before === 'string' ? [] : problemsIn(before))
     return problemsIn(tree).find((problem) => !allowed.has(problem)) ?? null
-  }
-
-  function fieldsOf(doctypeId: string): FieldDef[] {
-    return vyxDoctypes.queryDoctype(args)<FieldDef[]>(doctypeId, [{ fields: 1 }], [[{ selTxn: 'brixel' }]]) ?? []
   }
 }
 
