@@ -170,8 +170,12 @@ test('a saved distance report opens from the menu, and a contact leads to his wa
   await expect(onTop(page).getByRole('row')).toHaveText([/Name/, /Asha/])
   await press(page, 'Filters')
   await press(page, 'Team Members')
-  await press(page, 'Select all')
-  await press(page, 'Done')
+  await expect(onTop(page).getByRole('button', { name: 'Select all' })).toBeVisible()
+  // "Done" follows at once.
+  await onTop(page).evaluate((top) => {
+    const buttons = [...top.querySelectorAll('button')]
+    for (const name of ['Select all', 'Done']) buttons.find(({ textContent }) => textContent?.trim() === name)!.click()
+  })
   await press(page, 'Configure')
   await expect(onTop(page).getByRole('row')).toHaveCount(4)
   await page.goBack()
