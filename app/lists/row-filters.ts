@@ -47,7 +47,9 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
         .join(', '),
     vyxField(value, id: string, row: Row) {
       const field = fields.get(id)
-      return field && isShown(field, row) && tells(field, row) ? textOf(field, value) : ''
+      if (!field || !isShown(field, row)) return ''
+      const text = textOf(field, value)
+      return text && tells(field, row, text) ? text : ''
     },
     /** For lines of stored cards, which write their values themselves. */
     vyxTells(row: Row, id: string) {
@@ -57,10 +59,10 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
   }
 
   /** What every record says, or this one's heading, is no news. Its month and what only steps change are, whatever the value. */
-  function tells(field: FieldDef, row: Row): boolean {
+  function tells(field: FieldDef, row: Row, text = textOf(field, getObjectValueByKey(row, fieldPath(field)))): boolean {
     const value = getObjectValueByKey(row, fieldPath(field))
     const isTold = changed.has(field.id) || periods.includes(String(field.datasource)) || !isSame(value, field.defaults)
-    return isTold && textOf(field, value) !== (row.name || headingOf(row))
+    return isTold && text !== (row.name || headingOf(row))
   }
 
   /** A record without a name is about its employee, else about the first record that it picked. */
