@@ -9,9 +9,11 @@ import type { Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
 import { type Filters, filterConditions, listContext } from 'server/records/filters'
 import { type Folder, openFolder } from 'server/records/folder'
+import { folderPlan } from 'server/records/folder-plan'
 import { callerRights, listedRows } from 'server/records/listed-rows'
+import { attributePlace } from 'server/records/places'
 import { nameQueries } from 'server/records/running-queries'
-import { isEmpty } from 'server/records/values'
+import { isEmpty, pickedId } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { type CompiledText, compileTexts, fieldsBehind, leadingPaths, type NamedText } from './columns'
@@ -60,6 +62,19 @@ interface Cell {
 }
 
 type GroupTotals = Map<Cell, Map<string, unknown>>
+
+/** The records that a report picks first, and what stands in its order. */
+interface LeadingPick {
+  value: CompiledText
+  order: 'asc' | 'desc'
+  /** Where the ids lie below `attributes`. */
+  path: string[]
+  summed: Cell[]
+  doctypeId: string
+  table: Folder['table']
+  /** The rows stand in the order of their names. */
+  isName: boolean
+}
 
 /** The rows whose picked records have the same value, such as the name of a guard. */
 interface PickedGroup {
@@ -119,11 +134,11 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
       })
       const sorted = [...orders.map(({ order }, at) => `k${at} ${order} nulls last`), 'id', 'at'].join(', ')
       const keys = orders.map(({ value }, at) => `, ${sortKey(value)} as k${at}`).join('')
-      const near = page && leading && !distinctOn.length ? groupsOn(await readPickedGroups(db, leading), page) : undefined
+      const near = page && leading && !distinctOn.length ? groupsOn(await readGroupsOf(db, leading, page), page) : undefined
       const [found, given] = select(
         `select "id" as id, "at" as at${keys}${distinctColumns()}`,
         [...orders.map(({ value }) => value), ...distinctOn],
-        near && ((param) => `coalesce(${pickedId(param(leading!.path))}, '') = any(${param(near.picks)}::text[])`),
+        near && ((param) => pickedOneOf(param, leading!, near.picks)),
       )
       const limits = page ? ` limit $${given.push(page.limit)} offset $${given.push(page.offset - (near?.before ?? 0))}` : ''
       return db.rows<RowKey>(`select id, at from (${onlyDistinct(found)}) as found order by ${sorted}${limits}`, given)
@@ -248,29 +263,53 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
   }
 
   /** When the rows stand in the order of a value of records that they picked: which, where the ids lie, and what it adds up. */
-  function leadingPick() {
+  function leadingPick(): LeadingPick | undefined {
     const [first] = part.orderBy
     const { column, value } = (first && byHeader.get(first.header)) ?? {}
     const alias = value?.reads[0]?.alias
     const picker = alias && aliases[leadingPaths(aliases, alias.split('.'))[0]]
     if (!column || !value || !picker || picker.aliasType !== 'docpicker' || list || !/^[\w.]+$/.test(column.expr ?? '')) return undefined
+    const table = folderPlan(doctypes, folder.args, picker.doctypeId)?.table
+    if (!table) return undefined
     const summed = cells.filter(
       ({ column: { op, groupBy }, counted }) => counted && op === 'sum' && groupBy?.length === 1 && groupBy[0] === column.expr,
     )
-    return { value, order: first.order, path: picker.tokens.slice(1), summed }
+    const isName = column.expr === `${alias}.name` && aliases[alias] === picker
+    return { value, order: first.order, path: picker.tokens.slice(1), summed, table, doctypeId: picker.doctypeId, isName }
+  }
+
+  /** The groups of a page and all before them. The first pages of many names need not look at all rows. */
+  async function readGroupsOf(db: Db, leading: LeadingPick, { offset, limit }: { offset: number; limit: number }): Promise<PickedGroup[]> {
+    const firstPicks = leading.isName ? await readFirstNames(db, leading) : []
+    const first = firstPicks.length ? await readPickedGroups(db, leading, firstPicks) : []
+    const isEnough = first.reduce((sum, { count }) => sum + count, 0) >= offset + limit
+    pickedGroups = isEnough ? first : await readPickedGroups(db, leading)
+    groups = undefined
+    return pickedGroups
+  }
+
+  /** One of a hundred of the records that can be picked. Whose names differ in capitals only come together. */
+  async function readFirstNames(db: Db, { table, doctypeId, order }: LeadingPick): Promise<string[]> {
+    const ofFolder = `${table.name} where owner_business_id = $1 and ${table.ofContacts ? '$2::text is not null' : 'type = $2'}`
+    const found = await db.rows<{ id: string }>(
+      `select id::text as id from ${ofFolder} and name is not null order by lower(name) ${order}
+       fetch first (select count(*) / 100 from ${ofFolder}) rows with ties`,
+      [folder.ownerBusinessId, doctypeId],
+    )
+    return found.map(({ id }) => id)
   }
 
   /** Added up by the stored ids first: some thousand of these are joined with their records, and not all rows. */
-  async function readPickedGroups(db: Db, { value, order, path, summed }: NonNullable<typeof leading>): Promise<PickedGroup[]> {
-    if (pickedGroups) return pickedGroups
+  async function readPickedGroups(db: Db, leading: LeadingPick, picks?: string[]): Promise<PickedGroup[]> {
+    const { value, order, path, summed } = leading
     const given = [...values]
     const param = (each: unknown) => `$${given.push(each)}`
     const sums = summed.map(({ counted }, at) => `, ${aggregate('sum', counted!)} as s${at}`).join('')
     const reads = summed.flatMap(({ counted }) => counted!.reads)
-    pickedGroups = await db.rows<PickedGroup>(
+    return db.rows<PickedGroup>(
       `with ids as materialized (
-         select ${pickedId(param(path))} as pick, min("id") as first, count(*) as rows${sums}
-         from (${rowSource(query, reads, param)}) as report group by 1
+         select ${pickedText(param(path))} as pick, min("id") as first, count(*) as rows${sums}
+         from (${rowSource(query, reads, param, picks && pickedOneOf(param, leading, picks))}) as report group by 1
        )
        select ${groupKey([value])} as name, ${sortKey(value)} as "sortKey", jsonb_agg(pick) as picks, sum(rows) as count,
          jsonb_build_array(${summed.map((_cell, at) => `sum(s${at})`).join(', ')}) as totals
@@ -278,14 +317,13 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
        group by 1, 2 order by 2 ${order} nulls last`,
       given,
     )
-    return pickedGroups
   }
 
   /** For each grouped column the totals by the values of its group. */
   async function groupTotals(db: Db): Promise<GroupTotals> {
     const totals: GroupTotals = new Map()
     if (leading?.summed.length) {
-      const picked = await readPickedGroups(db, leading)
+      const picked = pickedGroups ?? (await readPickedGroups(db, leading))
       leading.summed.forEach((cell, at) => {
         totals.set(cell, new Map(picked.map((group) => [group.name, sentValue(cell.counted!, group.totals[at])])))
       })
@@ -319,7 +357,15 @@ function groupsOn(groups: PickedGroup[], { offset, limit }: { offset: number; li
   return { picks, before }
 }
 
-const pickedId = (path: string) => `coalesce((attributes #> ${path}::text[]) ->> 0, (attributes #> ${path}::text[]) #>> '{}')`
+const pickedText = (path: string) => `coalesce((attributes #> ${path}::text[]) ->> 0, (attributes #> ${path}::text[]) #>> '{}')`
+
+/** Rows without a pick stand for ''. An index finds the others. */
+function pickedOneOf(param: Param, { path, table }: LeadingPick, picks: string[]): string {
+  const isOne = `coalesce(${pickedText(param(path))}, '') = any(${param(picks)}::text[])`
+  const ids = picks.map((pick) => (pick ? pickedId(pick, Boolean(table.named)) : undefined))
+  if (ids.includes(undefined)) return isOne
+  return `${attributePlace(param, path).has(ids.flatMap((id) => [[id], id]))} and ${isOne}`
+}
 
 const nameOf = ({ id, at }: RowKey) => `${id}/${at}`
 

@@ -334,6 +334,11 @@ describe.each(testEngines)('reports on %s', (engine) => {
         'employees',
         ['Ann', 'ann', 'Bob', 'Ann', 'Cid'].map((employeeName) => ({ employeeName })),
       )
+      // Of so many people the first names are read alone.
+      const others = await keep(
+        'employees',
+        Array.from({ length: 150 }, () => ({ employeeName: 'Zoe' })),
+      )
       const picks = [...people, ...people].sort((a, b) => (a % 3) - (b % 3)).map((id) => [id])
       const ids = await keep(
         'arrears',
@@ -352,11 +357,13 @@ describe.each(testEngines)('reports on %s', (engine) => {
       expect(new Set(whole.map((group) => `${group.name} ${group['sum.bonus']}`))).toEqual(
         new Set(['Ann 4', 'ann 2', 'Bob 2', 'Cid 2', 'null 2']),
       )
-      const pages = []
-      for (let offset = 0; offset < ids.length; offset += 5) pages.push(...idsOn(await table(5, offset)))
-      expect(pages).toEqual(idsOn(whole))
-      expect([...pages].sort()).toEqual([...ids].sort())
-      await test.system.db.rows('delete from applications.docs where id = any($1::bigint[])', [[...ids, ...people]])
+      expect(idsOn(whole).sort()).toEqual([...ids].sort())
+      for (const limit of [5, 2]) {
+        const pages = []
+        for (let offset = 0; offset < ids.length; offset += limit) pages.push(...idsOn(await table(limit, offset)))
+        expect(pages).toEqual(idsOn(whole))
+      }
+      await test.system.db.rows('delete from applications.docs where id = any($1::bigint[])', [[...ids, ...people, ...others]])
     })
 
     it('stands in the folder as a table with groups and sums of the whole', async () => {
