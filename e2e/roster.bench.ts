@@ -1,8 +1,9 @@
-/** A key in a month of duty of 500 guards, and the way into it, beside a bare grid of the library with as many cells. */
+/** A key in a month of duty of 500 guards, the way into it and its attendance, beside a bare grid of the library with as many cells. */
 import { existsSync } from 'node:fs'
+import { vyxUtility } from 'core/utils/vyx-utility'
 import { chromium, type Page } from 'playwright-core'
 import { openTestServer } from 'server/http/testing'
-import { openWorks, period } from 'server/payroll/testing'
+import { day, openWorks, period } from 'server/payroll/testing'
 import { store } from 'server/records/testing'
 import { afterAll, bench, describe } from 'vitest'
 import settings from '../playwright.config'
@@ -17,7 +18,14 @@ const guards = await store(test, boss.businessId, 'employees', people)
 const run = { ...period('2026-01-01', null), shiftCode: 'E', shiftType: 'regular' }
 const place = { contractId: [firstContract], designation: [guard], locationCode: 'Dock 4', allocationPeriod: [run] }
 const rows = guards.map((employee) => ({ customFields: { ...place, employeeId: [employee] } }))
-await store(test, boss.businessId, 'allocation', rows)
+const allocations = await store(test, boss.businessId, 'allocation', rows)
+const [year, month] = vyxUtility.formatDate(vyxUtility.translateDateToBusinessTimezone(new Date(), '+05:30'), 'yyyy-MM').split('-')
+const days = Array.from({ length: 28 }, (_, at) => day(`${year}-${month}-${String(at + 1).padStart(2, '0')}`))
+const present = { ...place, shiftCode: 'E', shiftType: 'regular', attendanceType: 'P', inTime: '0360', outTime: '0840' }
+const attendance = guards.flatMap((employee) =>
+  days.map((txnDate) => ({ txnDate, customFields: { ...present, employeeId: [employee], allocationPeriod: undefined } })),
+)
+await store(test, boss.businessId, 'attendance', attendance)
 await test.system.db.rows('vacuum analyze applications.docs')
 const address = await test.server.listen({ port: 0, host: '127.0.0.1' })
 
@@ -48,6 +56,20 @@ async function enterRoster(page: Page) {
 async function leaveRoster(page: Page) {
   await page.getByRole('button', { name: 'Back' }).last().click()
   await page.locator(total).waitFor({ state: 'detached' })
+}
+
+async function showAttendance(page: Page) {
+  await page.getByRole('button', { name: 'Attendance', exact: true }).last().click()
+  await page.locator('.ag-row [col-id="8"]', { hasText: 'P' }).first().waitFor()
+}
+
+/** What happens in between is left out by the clock. */
+let spentBetween = 0
+const now = () => performance.now() - spentBetween
+async function between(work: () => Promise<void>) {
+  const begin = performance.now()
+  await work()
+  spentBetween += performance.now() - begin
 }
 
 /** Columns, rows and texts are those of the roster. */
@@ -86,14 +108,21 @@ function drawBareGrid(names: string[]) {
   }
 }
 
-/** What the roster asks for, and the rows. */
-const fetchAndDraw = async (page: Page) => {
-  await page.evaluate(async (session) => {
-    const headers = { 'content-type': 'application/json', 'x-odbsessid': session! }
-    const ask = async (path: string, body: object) => (await fetch(path, { method: 'POST', headers, body: JSON.stringify(body) })).json()
-    const list = { filters: { doctypeId: 'allocation' }, controlParams: { offset: 0, limit: 1000 } }
-    await Promise.all([ask('/scheduling/basis', { doctypeId: 'allocation' }), ask('/txn/list?shared=1', list)])
-  }, boss.session)
+/** What the roster asks for. */
+const plan = {
+  '/scheduling/basis': { doctypeId: 'allocation' },
+  '/txn/list?shared=1': { filters: { doctypeId: 'allocation' }, controlParams: { offset: 0, limit: 1000 } },
+}
+const ofMonth = { id: allocations[0], alcIds: allocations, month, year }
+const whatHappened = { '/txn/apply': { doctypeId: 'allocation', txnId: 'attendanceAndLeaves', id: allocations[0], userInput: ofMonth } }
+
+async function fetchAndDraw(page: Page, requests: Record<string, object>) {
+  const asked = { requests, headers: { 'content-type': 'application/json', 'x-odbsessid': boss.session! } }
+  await page.evaluate(async ({ requests, headers }) => {
+    const ask = async ([path, body]: [string, object]) =>
+      (await fetch(path, { method: 'POST', headers, body: JSON.stringify(body) })).json()
+    await Promise.all(Object.entries(requests).map(ask))
+  }, asked)
   await page.evaluate(drawBareGrid, names)
 }
 
@@ -123,6 +152,7 @@ for (const page of [roster, bare]) {
   await focusDay(9)
   await page.keyboard.press('Control+Delete')
   await focusDay(5)
+  await page.keyboard.press('Control+C')
 }
 const visited = await openRoster()
 
@@ -134,16 +164,29 @@ afterAll(async () => {
 describe.each([
   ['an arrow to the side', ['ArrowRight', 'ArrowLeft']],
   ['an arrow down or up', ['ArrowDown', 'ArrowUp']],
-  ['a day freed and filled', ['Ctrl+Delete', 'Ctrl+A']],
+  ['a day freed and filled', ['Ctrl+Delete', 'Ctrl+V']],
 ])('%s', (_, keys) => {
   bench('in a roster of 500 guards', () => press(roster, ...keys))
   bench('in a bare grid', () => press(bare, ...keys))
 })
 
-describe('the way into a roster of 500 guards', () => {
-  bench('and back', async () => {
-    await leaveRoster(visited)
+describe('500 guards', () => {
+  const enter = async () => {
+    await between(() => leaveRoster(visited))
     await enterRoster(visited)
-  })
-  bench('fetching the same and drawing a bare grid', () => fetchAndDraw(bare))
+  }
+  bench('the way into their roster', enter, { now })
+  bench('the same in a bare grid', () => fetchAndDraw(bare, plan))
+})
+
+describe('14,000 records of attendance', () => {
+  const show = async () => {
+    await between(async () => {
+      await leaveRoster(visited)
+      await enterRoster(visited)
+    })
+    await showAttendance(visited)
+  }
+  bench('in a roster', show, { now })
+  bench('fetched for a bare grid', () => fetchAndDraw(bare, whatHappened))
 })
