@@ -88,6 +88,8 @@ const contractSalaryItems = () => [
 const hiddenChoice = (id: string, label: string) =>
   select(id, label, id, { ...inFiltersAndReports, defaults: null, notnull: false, visibleExpr: 'id == 0' })
 
+const ofArrears = { visibleExpr: 'payslipType.id == "arrear"' }
+
 const rowTemplate = () =>
   listCard([
     ['Month:', cardValue('month.label')],
@@ -115,8 +117,8 @@ export const payslips = starterFolder(() => ({
     { ...choice('payslipType', 'Type', 'regular'), ...readonly },
     choice('month', 'Month', '01'),
     choice('year', 'Year', '2017'),
-    choice('arrearMonth', 'Arrear Month', '01'),
-    choice('arrearYear', 'Arrear Year', '2017'),
+    { ...choice('arrearMonth', 'Arrear Month', '01'), ...ofArrears },
+    { ...choice('arrearYear', 'Arrear Year', '2017'), ...ofArrears },
     picker('employeeId', 'Employee', 'employeeId', {
       ...inFiltersAndReports,
       textFields: { employeeName: true },
