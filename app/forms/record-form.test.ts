@@ -108,6 +108,17 @@ describe('computing and checking', () => {
     expect(field(form, 'nick')).toBe(nick)
   })
 
+  it('opens a new form calm, and finds nothing wrong before something is entered or saved', async () => {
+    const openNew = () => createRecordForm({ folder, context: 'create' })
+    const [typed, saved] = [openNew(), openNew()]
+    const isValid = (form: RecordForm) => field(form, 'age').valid
+    expect([typed, saved].map(isValid)).toEqual([true, true])
+    typed.write(path('nick'), 'Ravi')
+    await turn()
+    await expect(saved.save()).rejects.toThrow('Errors: Only adults')
+    expect([typed, saved].map(isValid)).toEqual([false, false])
+  })
+
   it('counts what was just typed, names all faults, and lets hidden fields be', async () => {
     let saves = 0
     const form = open(20, async () => saves++)

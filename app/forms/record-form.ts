@@ -158,6 +158,8 @@ export function createRecordForm(options: FormOptions): RecordForm {
   let lastEdits: Row = {}
   let isScheduled = false
   let saving: Promise<unknown> | undefined
+  /** Nobody has done anything wrong in a new form that has just opened. */
+  let isJudged = !isNew
 
   /** The record as its owner holds it, and the plain one behind it for the core. */
   const record = options.record ?? startRecord()
@@ -215,6 +217,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
         return written.size > 0 && Object.keys(changedSinceBaseline()).length > 0
       },
       faults() {
+        isJudged = true
         recalculate()
         return shown.filter((field) => field.valid === false && isShown(field) && (!standsForSeveral || isWritten(fieldPath(field))))
       },
@@ -302,6 +305,8 @@ export function createRecordForm(options: FormOptions): RecordForm {
       if (!evaluationInputs().excludeProps.includes('expr')) computed = computedFigures(definitions!)
     }
     doctypes.evaluateFields(doctypeId, definitions!, evaluationInputs())
+    isJudged ||= written.size > 0
+    if (!isJudged) for (const field of definitions!) field.valid = true
   }
 
   function closeFields(doctypes: BusinessDoctypes, txnId: 'create' | 'edit') {

@@ -1,4 +1,4 @@
-import { valuesOf } from 'core/utils/vyx-utility/record-values'
+import { personName } from 'core/utils/vyx-utility/record-values'
 import type { FastifyInstance, FastifyReply } from 'fastify'
 import type { Session } from 'server/accounts/sessions'
 import { idIn, recordIn, textsIn } from 'server/body'
@@ -39,7 +39,7 @@ export function recordRoutes(server: FastifyInstance, system: System) {
 /** Pickers that name no folder choose among the people of the own business. */
 async function colleagues(system: System, session: Session, request: ListRequest): Promise<ListPage> {
   const { result, rowCount } = await listRecords(system, session, await openFolder(system, session, 'employees'), request)
-  const people = result.map((person) => ({ id: person.id, name: String(valuesOf(person).employeeName || person.name), rowCount }))
+  const people = result.map((person) => ({ id: person.id, name: personName(person), rowCount }))
   return { result: people, rowCount }
 }
 

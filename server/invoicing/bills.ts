@@ -1,5 +1,5 @@
 /** The invoices of a contract for a month. Nothing here reads or stores a record. */
-import type { FieldsOf, Options, RecordOf } from 'core/brxl/records'
+import type { FieldsOf, RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import type { AllocationDuty } from 'server/payroll'
 import { Refusal } from 'server/refusal'
@@ -62,7 +62,6 @@ export function billsOf(found: BilledMonth, duties: AllocationDuty[], question: 
 function headOf({ contract, customer }: BilledMonth, { month, workMonth, isArrear, expected, printPreviewTemplate }: InvoiceQuestion) {
   return {
     ...month,
-    quarter: String(Math.ceil(Number(month.month) / 3)) as Options['quarter'],
     customerId: customer.id,
     contractId: contract.id,
     invoiceCategory: isArrear ? ('arrears' as const) : ('regular' as const),

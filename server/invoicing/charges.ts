@@ -40,6 +40,9 @@ export function linesOf(works: Work[], terms: Terms): InvoiceLine[] {
   })
 }
 
+/** What a rise adds to the old rate, in a line of its own for the same days. */
+export const escalation = 'Escalation'
+
 /** The old rates hold until the day from which the new ones apply. */
 function chargesOf({ item, workingHrs, date }: Work, { contract, isArrear, billedAnew }: Terms): Charge[] {
   if (!item || !hasRate(item, contract)) return []
@@ -49,7 +52,7 @@ function chargesOf({ item, workingHrs, date }: Work, { contract, isArrear, bille
   const rise = before && isNew ? riseOf(now, before) : undefined
   if (isArrear) return rise && !billedAnew.has(markOf(item)) ? [rise] : []
   if (before && !isNew) return [before]
-  return before && rise && showEscalation ? [before, { description: 'Escalation', ...rise }] : [now]
+  return before && rise && showEscalation ? [before, { description: escalation, ...rise }] : [now]
 }
 
 /** Tells contract items with their present rates apart, for whoever asks later what was billed. */

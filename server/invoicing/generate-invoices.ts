@@ -1,7 +1,7 @@
 /** The run that bills the contracts of a month, one after another, each in short transactions. */
 import type { RecordOf } from 'core/brxl/records'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
-import { type ContractDuties, contractsWithPeople, dutiesUnder, runningIn } from 'server/payroll'
+import { type ContractDuties, contractsWithPeople, dutiesUnder, findDoubtfulWork, runningIn } from 'server/payroll'
 import { shortRecord } from 'server/records/short-record'
 import { blocks, elementsOf, notMade, type Outcome, resultOf, type Tell, type Turn, tellDone } from 'server/runs'
 import { type Firm, rule } from 'server/txns/firm'
@@ -9,7 +9,7 @@ import type { StreamedRun } from 'server/txns/txn-run'
 import { type Bill, billsOf } from './bills'
 import { type BilledMonth, readMonth } from './contract-month'
 import { type InvoiceQuestion, invoiceQuestion } from './question'
-import { lostIn, numberOf } from './unbilled'
+import { lostIn, numberOf, outdated } from './unbilled'
 
 /** Read together, while others wait. */
 const peopleAtOnce = 30
@@ -23,7 +23,7 @@ export function generateInvoices({ system, session, folder, input }: StreamedRun
     const inFirm: InFirm = (work) => turn.transaction((db) => system.inFirm(businessId, work, { createdBy: session.userId, db }))
     const contractIds = await inFirm((firm) => findContracts(firm, question))
     await tell({ index: String(contractIds.length) })
-    const outcomes: Outcome[] = []
+    const outcomes = await inFirm((firm) => findDoubts(firm, question))
     for (const [position, id] of contractIds.entries()) {
       const made = await billContract(inFirm, question, id)
       outcomes.push(...made.outcomes)
@@ -48,6 +48,14 @@ async function findContracts(firm: Firm, { workMonth, contractIds }: InvoiceQues
   return [...new Set([...running, ...(await contractsWithPeople(firm, workMonth))])].sort((a, b) => a - b)
 }
 
+/** People whose work no invoice can hold, or who are billed and not paid. */
+async function findDoubts(firm: Firm, { workMonth, contractIds, expected, isArrear }: InvoiceQuestion): Promise<Outcome[]> {
+  if (expected || isArrear) return []
+  const billed = await firm.findIds('invoices', rule`month == ${workMonth.month} and year == ${workMonth.year}`, 'contractId')
+  const doubtful = await findDoubtfulWork(firm, workMonth, billed, contractIds)
+  return doubtful.map(({ name, reason, isLost }) => ({ title: name, status: isLost ? 'Not billed' : 'To check', err: reason }))
+}
+
 async function billContract(inFirm: InFirm, question: InvoiceQuestion, id: number): Promise<Made> {
   const made: Made = { outcomes: [], invoices: [] }
   let title = `Contract ${id}`
@@ -67,7 +75,7 @@ async function billContract(inFirm: InFirm, question: InvoiceQuestion, id: numbe
   return made
 
   async function makeInvoice({ known, ...bill }: Bill) {
-    if (known) return made.outcomes.push({ title, status: `Invoice ${numberOf(known)} exists` })
+    if (known) return made.outcomes.push({ title, status: `Invoice ${numberOf(known)} exists`, ...outdated(known, bill.values) })
     try {
       made.invoices.push(await inFirm((firm) => storeInvoice(firm, title, bill)))
       return made.outcomes.push({ title, status: 'Created' })

@@ -1,6 +1,6 @@
 import { testEngines } from 'server/db/testing'
 import { openTestServer, type TestServer } from 'server/http/testing'
-import { make, period } from 'server/payroll/testing'
+import { day, make, period } from 'server/payroll/testing'
 import { joinAs } from 'server/records/testing'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { openBilledWorks } from './testing'
@@ -222,6 +222,46 @@ describe.each(testEngines)('invoices on %s', (engine) => {
         err: `Delete invoice ${invoiceNo} to have it made anew with Supervisor at Dock 4. Not billed: 12 days.`,
       },
       { title: 'Harbour', status: `Invoice ${invoiceNo} exists`, err: '' },
+    ])
+  })
+
+  it('name people whose work belongs to a deleted contract, or to no site', async () => {
+    const [deleted, nowhere, billed] = [await works.contract(), await works.contract(), await works.contract()]
+    const [lost, left] = [await works.hire('Lost'), await works.hire('Left', { dateOfLeaving: day('2026-02-28') })]
+    const allocation = await works.allocate(lost, '2026-03-01', '2026-03-31', { contractId: [deleted] })
+    await works.allocate(left, '2026-02-01', '2026-03-31', { contractId: [deleted] })
+    const unplaced = await works.allocate(lost, '2026-03-01', '2026-03-31', { contractId: [nowhere], locationCode: null })
+    await works.allocate(lost, '2026-03-01', '2026-03-31', { contractId: [billed] })
+    await works.bill('03', { contractId: [billed] })
+    for (const contract of [deleted, billed]) await works.boss.apply('contracts', 'delete', contract)
+    const unbilled = async (chosen?: Values) => (await works.bill('03', chosen)).filter(({ status }) => status === 'Not billed')
+    const withoutSite = { title: 'Lost', status: 'Not billed', err: `Allocation ${unplaced} has no location.` }
+    expect(await unbilled()).toEqual([
+      { title: 'Lost', status: 'Not billed', err: `Allocation ${allocation} belongs to a contract that was deleted.` },
+      withoutSite,
+    ])
+    expect(await unbilled({ contractId: [nowhere] })).toEqual([withoutSite])
+  })
+
+  it('say when attendance was corrected since, and when somebody is billed who was deleted', async () => {
+    const contract = await works.contract()
+    const [stays, goes] = [await man(contract, '2026-07-01', '2026-07-31'), await man(contract, '2026-07-01', '2026-07-31')]
+    const run = () => works.bill('07', { contractId: [contract] })
+    await run()
+    const [{ invoiceNo }] = await works.invoices(contract)
+    const status = `Invoice ${invoiceNo} exists`
+    expect(await run()).toEqual([{ title: 'Harbour', status }])
+    const place = { contractId: [contract] }
+    for (const date of ['07', '08']) await works.attend(stays, `2026-07-${date}`, { ...place, attendanceType: 'A' })
+    await works.attend(stays, '2026-07-09', { ...place, inTime: '0360', outTime: '0900' })
+    await works.boss.apply('employees', 'delete', goes)
+    expect(await run()).toEqual([
+      { title: `Guard ${guards}`, status: 'To check', err: 'This employee was deleted, but is still allocated.' },
+      {
+        title: 'Harbour',
+        status,
+        err: 'It has 2 days too many and 1 overtime hour too few for Guard at Dock 4. Delete it and run again.',
+      },
     ])
   })
 

@@ -1,9 +1,15 @@
-import type { RecordOf } from 'core/brxl/records'
+import type { FieldsOf, RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
-import { valuesOf } from 'core/utils/vyx-utility/record-values'
+import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type LostDays, roundMoney, sumOf, whyLost, writtenDays } from 'server/payroll'
-import { hasRate } from './charges'
+import { escalation, hasRate } from './charges'
 import type { Work } from './work'
+
+interface Line {
+  description?: string | null
+  locationCode?: unknown
+  designation?: unknown
+}
 
 export const linesWithSite = (invoice: RecordOf<'invoices'>) =>
   (valuesOf(invoice).invoiceItems ?? []).filter(({ locationCode }) => locationCode)
@@ -28,6 +34,24 @@ export function unbilledIn(works: Work[], contract: RecordOf<'contracts'>, known
     const amounts = [days && counted(days, 'day'), hours && counted(hours, 'overtime hour')].filter(Boolean)
     return `${sentence}. Not billed: ${amounts.join(', ')}.`
   })
+}
+
+/** Attendance may have changed since the invoice was made. */
+export function outdated(known: RecordOf<'invoices'>, { invoiceItems }: FieldsOf<'invoices'>): { err?: string } {
+  if (valuesOf(known).expectedAttendance) return {}
+  const placeOf = ({ locationCode, designation }: Line) => JSON.stringify([idOf(locationCode), idOf(designation)])
+  const isWork = ({ description }: Line) => description !== escalation
+  const due = grouped((invoiceItems ?? []).filter(isWork), placeOf)
+  const places = [...grouped(linesWithSite(known).filter(isWork), placeOf)].flatMap(([place, billed]) => {
+    const lacking = (figure: 'attendanceDays' | 'overtimeHrs', unit: string) => {
+      const count = roundMoney(sumOf(due.get(place) ?? [], (line) => line[figure] ?? 0) - sumOf(billed, (line) => line[figure] ?? 0))
+      return count ? [`${counted(Math.abs(count), unit)} too ${count > 0 ? 'few' : 'many'}`] : []
+    }
+    const [{ designation, locationCode }] = billed
+    const figures = [...lacking('attendanceDays', 'day'), ...lacking('overtimeHrs', 'overtime hour')].join(' and ')
+    return figures ? [`${figures} for ${firstPicked(designation)?.name ?? 'work'} at ${locationCode!.id}`] : []
+  })
+  return places.length ? { err: `It has ${places.join(', ')}. Delete it and run again.` } : {}
 }
 
 /** The same for days on which the contract does not run. */

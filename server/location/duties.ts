@@ -1,6 +1,8 @@
 import type { LineOf, ValuesOf } from 'core/brxl/records'
+import { customerOf, getShiftItem } from 'core/utils/vyx-payroll-engine/customer-shifts'
+import { minutesOf } from 'core/utils/vyx-payroll-engine/time-slots'
 import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
-import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type Firm, rule } from 'server/txns/firm'
 
 /** One shift of one person. */
@@ -43,12 +45,12 @@ export async function dutiesOn(firm: Firm, day: Date, employeeIds?: number[]): P
   return duties.filter((duty) => !isOnLeave(duty))
 }
 
-function dutiesOf({ customerId, contractId, employeeId, locationCode = '', allocationPeriod = [] }: ValuesOf<'allocation'>, moment: Date) {
-  const customer = firstPicked(customerId) ?? firstPicked(valuesOf(firstPicked(contractId)).customerId)
+function dutiesOf(allocation: ValuesOf<'allocation'>, moment: Date) {
+  const { employeeId, locationCode = '', allocationPeriod = [] } = allocation
+  const customer = customerOf(allocation)
   const place = { employeeId: idOf(employeeId) ?? 0, customerId: customer?.id ?? 0, locationCode }
-  const shifts = valuesOf(customer).shiftItems ?? []
   return allocationPeriod.flatMap((run): Duty[] => {
-    const shift = shifts.find((each) => idOf(each.locationCode) === locationCode && each.shiftCode === run.shiftCode)
+    const shift = getShiftItem(customer, locationCode, run.shiftCode ?? '')
     const [begin, end] = [minutesOf(run.inTime ?? shift?.inTime), minutesOf(run.outTime ?? shift?.outTime)]
     return daysAround(run, moment).flatMap(({ start, isToday }) => {
       const from = new Date(start + begin * minute)
@@ -69,6 +71,3 @@ function daysAround({ min, max }: Run, moment: Date): { start: number; isToday: 
   ]
   return days.filter(({ start }) => start >= first && start <= last)
 }
-
-/** Times of day are minutes as texts: "0480". */
-const minutesOf = (time: { id: string } | undefined) => Number(idOf(time)) || 0

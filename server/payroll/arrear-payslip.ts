@@ -2,10 +2,11 @@ import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { DueArrears } from './adjustments'
 import { regularSlips, slipsOf } from './history'
 import { addUp, type InsuredWork, pfWages, providentFund, stateInsurance } from './insurance'
-import { sumOf } from './money'
+import { spread, sumOf } from './money'
 import { monthNumber, type PayMonth } from './pay-month'
 import type { PayRules } from './pay-rules'
-import { type Draft, deduct, noAmounts, type Office, type Payee, totalOf } from './payslip-parts'
+import { type Draft, deduct, lineOf, noAmounts, type Office, type Payee, totalOf } from './payslip-parts'
+import { wholeLines } from './wage-lines'
 
 /** Insured by the rules of the month that it makes good, within what the payslips for that month have left of the limits. */
 export function arrearPayslip(
@@ -36,29 +37,34 @@ export function arrearPayslip(
   // Who earned too much for the insurance in that month is not insured for what he gets later either.
   const wasInsured = !regular?.totalEarnings || Boolean(regular.esiSalary)
 
-  const fund = providentFund(pfWages(places, values).whole, rules, values, rules.rates.epsSalaryLimit - used('epsSalary'))
-  const { wages: _wages, ...insurance } = stateInsurance(
+  const wages = pfWages(places, values)
+  const fund = providentFund(wages.whole, rules, values, rules.rates.epsSalaryLimit - used('epsSalary'))
+  const { wages: esiWages, ...insurance } = stateInsurance(
     places,
     values,
     rules,
     wasInsured ? rules.rates.esiSalaryLimit - used('esiSalary') : 0,
   )
   const { deducted, notes } = deduct(totalEarnings, { pf: fund.pf, esi: insurance.esi })
+  const [pfShares, esiShares] = [spread(deducted.pf, wages.parts), spread(deducted.esi, esiWages)]
+  const lines = parts.map(({ arrear, amounts }, index) => {
+    const { contractId, locationCode, designation = values.designation } = valuesOf(arrear)
+    const work = { contract: firstPicked(contractId), designation: designation?.[0], amounts: { ...amounts, locationCode } }
+    return lineOf(work, { pf: pfShares[index], esi: esiShares[index] })
+  })
+  const amounts = { ...noAmounts, ...earned, ...fund, ...insurance, ...deducted }
   return {
     notes,
     arrearOf,
     values: {
-      ...noAmounts,
-      ...earned,
-      ...fund,
-      ...insurance,
-      ...deducted,
+      ...amounts,
       payslipType: 'arrear',
       ...month,
       arrearMonth: arrearOf.month,
       arrearYear: arrearOf.year,
       employeeId: employee.id,
       designation: (valuesOf(parts[0].arrear).designation?.[0] ?? values.designation?.[0])?.id ?? null,
+      contractSalaryItems: wholeLines(amounts, lines),
     },
   }
 }

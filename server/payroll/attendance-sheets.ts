@@ -1,7 +1,7 @@
 /** The month of each allocation as a record, for the attendance register and for reports. */
 import type { FieldsOf, RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
-import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { idOf, personName, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { blocks } from 'server/runs'
 import type { System } from 'server/system'
 import { type Firm, rule } from 'server/txns/firm'
@@ -50,7 +50,7 @@ export async function storeSheets(firm: Firm, month: PayMonth, employeeIds: numb
     for (const allocation of allocations.filter(({ alcRow }) => alcRow)) {
       const allocationId = allocation.alcRow!.id
       const { values, attendanceData } = sheetOf(month, employee, allocation)
-      const name = valuesOf(employee).employeeName ?? employee.name
+      const name = personName(employee)
       const mark = fingerprint({ name, values, attendanceData })
       const attributes = { allocationId, fingerprint: mark, customFields: { attendanceData } }
       // Whoever reads a report makes those of everybody. They are not his: a rule may let people view what they have made.

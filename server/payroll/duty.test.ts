@@ -104,9 +104,11 @@ describe.each(policies)('under the policy %s', (policy) => {
   })
 
   it('work on a rest day or holiday is a day more, and a rest day that was only moved is none', () => {
-    const normal = dutyIn({ policy, holidays: [15] })
+    // It has four Sundays, from the 2nd on.
+    const given = { month: '2025-02', policy, holidays: [15] }
+    const normal = dutyIn(given)
     const extra = (attendance: Values[]) => {
-      const { paid, payrollDays } = dutyIn({ policy, holidays: [15], attendance })
+      const { paid, payrollDays } = dutyIn({ ...given, attendance })
       return [paid[0] - normal.paid[0], payrollDays - normal.payrollDays]
     }
     expect(extra([{ date: 9, attendanceType: 'P' }])).toEqual([1, 0])
@@ -155,6 +157,15 @@ describe('of five Sundays in August 2026 the last is a workday', () => {
   ])('%s', (_name, given, paid, ncpDays) => {
     const duty = dutyIn({ ...five, ...given })
     expect([duty.paid[0], duty.ncpDays, duty.payrollDays]).toEqual([paid, ncpDays, 27])
+  })
+
+  it.each<[string, Case, number]>([
+    ['without any leave', {}, 27],
+    ['with a week of leave that covers the last', { leaves: [[24, 31]] }, 20],
+  ])('who works on an earlier one instead has 27 days, and his customer pays for the work: %s', (_name, given, worked) => {
+    const { paid, ncpDays, allocations } = dutyIn({ ...five, ...given, attendance: [{ date: 9, attendanceType: 'P' }] })
+    const billed = allocations[0].days.filter(({ kind }) => kind === 'work')
+    expect([paid, daysIn(billed), ncpDays]).toEqual([[27], worked, 0])
   })
 
   const evening = { shiftCode: 'L', shiftType: 'overtime' }

@@ -125,9 +125,9 @@ function countDays(allocations: AllocationDuty[], records: Records): Duty {
     const paidBy = ({ allocation: { sheet } }: Entry) => paidOffDays[sheet.payrollDaysPolicy ?? '']
     for (const [index, entry] of rest.all().entries()) {
       const { restAfter = Number.POSITIVE_INFINITY } = paidBy(entry) ?? {}
-      if (restAfter > 0 && index >= restAfter) countFifthRest(entry, rest.taken.indexOf(entry) >= restAfter)
+      if (restAfter > 0 && index >= restAfter && !rest.isAmongFirst(entry, restAfter)) countFifthRest(entry)
       else {
-        if (index >= restAfter) count(entry, 'rest')
+        if (restAfter === 0) count(entry, 'rest')
         counted.add(entry.day.dtString)
       }
     }
@@ -137,15 +137,11 @@ function countDays(allocations: AllocationDuty[], records: Records): Duty {
     }
   }
 
-  /**
-   * Beyond the four of a month it is a workday like any other, for all of his allocations. Who worked on one of the four instead
-   * is paid for it all the same, but no customer pays for that.
-   */
-  function countFifthRest(first: Entry, isBilled: boolean) {
+  /** Beyond the four of a month it is a workday like any other, for all of his allocations. */
+  function countFifthRest(first: Entry) {
     const { day, code } = first
     const isOff = code !== 'P' && code !== 'R'
     if (isOff || isHoliday(first)) return unpaidCodes.has(code) ? undefined : count(first, isHoliday(first) ? 'holiday' : 'leave')
-    if (code === 'R' && !isBilled) return codeByPolicy(day) === 'P' ? count(first, 'rest') : undefined
     for (const entry of entriesOn.get(day.dtString)!) {
       if (entry.code === 'R' && codeByPolicy(entry.day) === 'P') countWork(asPlanned(entry, 'P'))
     }
@@ -166,6 +162,12 @@ class OffDays {
   take(entry: Entry, isMoved: boolean) {
     this.taken.push(entry)
     if (isMoved) this.moved++
+  }
+
+  /** Who worked on an earlier one still rests on his fourth. */
+  isAmongFirst(entry: Entry, count: number): boolean {
+    const rests = this.taken.filter((each) => !isHoliday(each))
+    return rests.slice(0, count).includes(entry)
   }
 
   /** In their order, but a holiday on a rest day is the last to use one up. */

@@ -6,6 +6,7 @@ import { blocks, elementsOf, notMade, type Outcome, RunLost, resultOf, type Tell
 import { type Firm, rule } from 'server/txns/firm'
 import type { StreamedRun } from 'server/txns/txn-run'
 import { storeSheets } from './attendance-sheets'
+import { stillAllocated } from './left-out'
 import { nameOf } from './names'
 import type { PayMonth } from './pay-month'
 import { type PayRules, readPayRules } from './pay-rules'
@@ -100,8 +101,7 @@ type Result = Draft[] | Stored
 function compute({ month, rulesOf, office }: PayTerms, { payees, deleted, faults }: PayeeGroup, id: number): Result {
   const payee = payees.get(id)
   if (!payee) {
-    const reason = 'This employee was deleted, but is still allocated.'
-    return deleted.has(id) ? notPaid(deleted.get(id)!, new Refusal(422, reason)) : { outcomes: [], records: [] }
+    return deleted.has(id) ? notPaid(deleted.get(id)!, new Refusal(422, stillAllocated)) : { outcomes: [], records: [] }
   }
   try {
     const fault = faults.get(id) ?? payee.duty?.allocations.find((allocation) => allocation.fault)?.fault
@@ -113,6 +113,9 @@ function compute({ month, rulesOf, office }: PayTerms, { payees, deleted, faults
 }
 
 const notPaid = (title: string, failure: unknown): Stored => ({ outcomes: [notMade(title, failure)], records: [] })
+
+/** He has a payslip from before, of which nobody can tell any more whether it is right. */
+const unchanged = (outcome: Outcome): Outcome => ({ ...outcome, status: 'Unchanged' })
 
 const titleOf = ({ payees }: PayeeGroup, id: number) => (payees.has(id) ? nameOf(payees.get(id)!.employee) : String(id))
 
@@ -128,7 +131,9 @@ async function storeBlock(
   const payslips = await readPayslips(firm, month, ids)
   for (const id of ids) {
     const result = results.get(id)!
-    stored.set(id, Array.isArray(result) ? await storePayslips(firm, payees.get(id)!, result, payslips.get(id)) : result)
+    const present = payslips.get(id)
+    const kept = present && !Array.isArray(result) ? { ...result, outcomes: result.outcomes.map(unchanged) } : result
+    stored.set(id, Array.isArray(kept) ? await storePayslips(firm, payees.get(id)!, kept, present) : kept)
     const err = unpaid.get(id)
     if (err) stored.get(id)!.outcomes.push({ title: titleOf(group, id), status: payees.get(id)?.duty ? 'Paid in part' : 'Not made', err })
   }

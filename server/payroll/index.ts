@@ -4,6 +4,7 @@ export { type ContractDuties, contractsWithPeople, dutiesUnder, peopleUnder } fr
 export { approvedIn, type Deployment, datedIn, readDeployment, runningIn } from './deployment'
 export { type AllocationDuty, type Duty, dutiesOf } from './duty'
 export { generatePayroll } from './generate-payroll'
+export { findDoubtfulWork } from './left-out'
 export { type LostDays, whyLost, writtenDays } from './lost-days'
 export { roundMoney, sumOf } from './money'
 export { daysOf, monthTitle, type PayMonth, payMonth } from './pay-month'

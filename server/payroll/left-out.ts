@@ -2,13 +2,13 @@
 import type { RecordOf } from 'core/brxl/records'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { grouped } from 'core/utils/vyx-utility/grouped'
-import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type Firm, rule } from 'server/txns/firm'
-import { type Deployment, datedIn } from './deployment'
+import { allocatedIn, type Deployment, datedIn } from './deployment'
 import type { Duty } from './duty'
 import { lostDaysOf, whyLost, writtenDays } from './lost-days'
 import { nameOf } from './names'
-import { monthTitle } from './pay-month'
+import { monthTitle, type PayMonth } from './pay-month'
 
 /** The reasons, by the ids of the people. */
 export interface LeftOut {
@@ -44,19 +44,56 @@ export const employeeOf = (row: RecordOf<'allocation'>) => idOf(valuesOf(row).em
 
 /** Allocations of which nobody can tell what they are worth. */
 function faultyAllocations(deployment: Deployment, employees: People['employees']): [number, string][] {
-  const faultOf = (row: RecordOf<'allocation'>) => {
-    const { locationCode, designation } = valuesOf(row)
-    if (deployment.lostRows.includes(row)) return 'belongs to a contract that was deleted'
-    return locationCode ? !idOf(designation) && 'has no designation' : 'has no location'
-  }
   const rows = [...deployment.lostRows, ...deployment.contracts.flatMap(({ alcRows }) => alcRows)]
   return rows.flatMap((row) => {
-    const fault = faultOf(row)
-    return fault && isEmployedIn(deployment, employees.get(employeeOf(row))) ? [[employeeOf(row), `Allocation ${row.id} ${fault}.`]] : []
+    const fault = faultOf(row, deployment.lostRows.includes(row))
+    return fault && isEmployedIn(deployment, employees.get(employeeOf(row))) ? [[employeeOf(row), fault]] : []
   })
 }
 
-function isEmployedIn({ month, year, timezone }: Deployment, employee: RecordOf<'employees'> | undefined): boolean {
+function faultOf(row: RecordOf<'allocation'>, isLost: boolean): string | undefined {
+  const { locationCode, designation } = valuesOf(row)
+  const lacks = locationCode ? !idOf(designation) && 'has no designation' : 'has no location'
+  const fault = isLost ? 'belongs to a contract that was deleted' : lacks
+  return fault ? `Allocation ${row.id} ${fault}.` : undefined
+}
+
+export const stillAllocated = 'This employee was deleted, but is still allocated.'
+
+interface DoubtfulWork {
+  name: string
+  reason: string
+  /** Nobody can bill it. Who has no record any more may have worked all the same. */
+  isLost: boolean
+}
+
+/** What is to be told about a month that is billed, as a whole or under some contracts. `billed` are those that have their invoice. */
+export async function findDoubtfulWork(firm: Firm, month: PayMonth, billed: number[], contractIds?: number[]): Promise<DoubtfulWork[]> {
+  const meant = contractIds ? `${allocatedIn(month)} and ${rule`contractId containedIn ${contractIds}`}` : allocatedIn(month)
+  const deletedAmong = async (folder: 'contracts' | 'employees', picker: 'contractId' | 'employeeId') => {
+    const ids = [...new Set(await firm.findIds('allocation', meant, picker))]
+    const present = new Set(ids.length ? await firm.findIds(folder, rule`id containedIn ${ids}`) : [])
+    return ids.filter((id) => !present.has(id))
+  }
+  const contracts = (await deletedAmong('contracts', 'contractId')).filter((id) => !billed.includes(id))
+  const people = await deletedAmong('employees', 'employeeId')
+  const isDoubtful = rule`(contractId containedIn ${contracts} or employeeId containedIn ${people} or locationCode == null or designation == null)`
+  const rows = await firm.find('allocation', `${meant} and ${isDoubtful}`)
+  const found = rows.flatMap((row): [string, DoubtfulWork][] => {
+    const { contractId, employeeId } = valuesOf(row)
+    const employee = firstPicked(employeeId)
+    if (!employee || !isEmployedIn({ ...month, timezone: firm.timezone }, employee)) return []
+    const fault = faultOf(row, contracts.includes(idOf(contractId) ?? 0))
+    const reason = fault ?? stillAllocated
+    return [[`${employee.id} ${reason}`, { name: nameOf(employee), reason, isLost: Boolean(fault) }]]
+  })
+  return [...new Map(found).values()]
+}
+
+export function isEmployedIn(
+  { month, year, timezone }: PayMonth & Pick<Deployment, 'timezone'>,
+  employee: RecordOf<'employees'> | undefined,
+): boolean {
   const { dateOfJoining, dateOfLeaving } = valuesOf(employee)
   const [first, last] = [vyxUtility.getFirstDateOfMonth, vyxUtility.getLastDateOfMonth].map((dateOf) => dateOf(month, year, timezone))
   return (!dateOfJoining || new Date(dateOfJoining) <= last) && (!dateOfLeaving || new Date(dateOfLeaving) >= first)

@@ -25,7 +25,8 @@ export interface PayRules {
   welfareFund(state: string | undefined, member: WelfareMember): Contribution
 }
 
-export type SalaryLine = LineOf<'payslips', 'contractSalaryItems'>
+type OfWholePayslip = 'otherIncome' | 'advance' | 'otherDeductions' | 'incomeTax'
+export type SalaryLine = Omit<LineOf<'payslips', 'contractSalaryItems'>, OfWholePayslip> & { [Head in OfWholePayslip]?: number }
 
 export interface EsiPercentages {
   employee: number

@@ -1,12 +1,12 @@
 /** Who is paid for a month, and what the records say about his pay. */
 import type { RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
-import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type Firm, rule } from 'server/txns/firm'
 import { allocatedIn, readDeployment, readStaff } from './deployment'
 import { type Duty, dutiesOf } from './duty'
 import { isBonusMonth } from './history'
-import { employeeOf, findLeftOut, type LeftOut } from './left-out'
+import { employeeOf, findLeftOut, isEmployedIn, type LeftOut } from './left-out'
 import { sumOf } from './money'
 import { nameOf } from './names'
 import { daysOf, monthNumber, type PayMonth } from './pay-month'
@@ -52,7 +52,7 @@ function dueIn(month: PayMonth): string {
 export interface PayeeGroup extends LeftOut {
   duties: Duty[]
   payees: Map<number, Payee>
-  /** The names of those who have duty, but no record any more. */
+  /** The names of those who are allocated, but have no record any more. */
   deleted: Map<number, string>
 }
 
@@ -63,7 +63,8 @@ export async function readPayees(firm: Firm, month: PayMonth, ids: number[]): Pr
   const employees = new Map((await firm.find('employees', rule`id containedIn ${ids}`)).map((employee) => [employee.id, employee]))
   const deployment = await readDeployment(firm, { ...month, employeeIds: ids })
   const allocated = dutiesOf(deployment)
-  const posted = new Set([...deployment.contracts.flatMap(({ alcRows }) => alcRows), ...deployment.lostRows].map(employeeOf))
+  const allocations = [...deployment.contracts.flatMap(({ alcRows }) => alcRows), ...deployment.lostRows]
+  const posted = new Set(allocations.map(employeeOf))
   const regular = [...employees.values()].filter(
     (employee) => !posted.has(employee.id) && valuesOf(employee).employeeType?.id === 'regular',
   )
@@ -104,7 +105,10 @@ export async function readPayees(firm: Firm, month: PayMonth, ids: number[]): Pr
     ),
     ...(await findLeftOut(firm, deployment, { employees, duties: allocated, guards })),
     deleted: new Map(
-      allocated.filter(({ employee }) => !employees.has(employee.id)).map(({ employee }) => [employee.id, nameOf(employee)]),
+      allocations
+        .flatMap((row) => firstPicked(valuesOf(row).employeeId) ?? [])
+        .filter((employee) => !employees.has(employee.id) && isEmployedIn(deployment, employee))
+        .map((employee) => [employee.id, nameOf(employee)]),
     ),
   }
 }

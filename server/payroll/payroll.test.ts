@@ -51,7 +51,7 @@ describe.each(testEngines)('payroll on %s', (engine) => {
       edliContribution: 65.65,
       employerEsic: 816,
       netPfContribution: 3283.3,
-      contractSalaryItems: [{ basicSalary: 11870.19 }],
+      contractSalaryItems: [{ basicSalary: 11870, advance: 500, totalEarnings: 18424.8, netSalary: 15847.8 }],
     })
   })
 
@@ -112,16 +112,23 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     const [lost, mended] = [await works.hire('Lost'), await works.hire('Mended')]
     const gone = await works.contract()
     const allocation = await works.allocate(lost, '2026-10-01', null, { contractId: [gone] })
+    const deleted = await works.hire('Deleted')
+    await works.allocate(deleted, '2026-10-01', null, { contractId: [gone] })
+    await boss.apply('employees', 'delete', deleted)
     await boss.apply('contracts', 'delete', gone)
     await works.allocate(mended, '2026-10-01')
     await works.attend(mended, '2026-10-12', { attendanceType: 'A' })
     await works.attend(mended, '2026-10-12', { attendanceType: 'P' })
     await works.attend(mended, '2026-10-13', { attendanceType: 'A', attendanceExceptionType: 'monthlyAttendance' })
     await works.leave(mended, '2026-10-14T03:30:00Z', '2026-10-14T12:30:00Z', { leaveType: 'LWP', leaveStatus: 'created' })
-    expect(await works.pay('10', '2026', { employeeId: [lost, mended] })).toEqual([
+    expect(await works.pay('10', '2026', { employeeId: [lost, mended, deleted] })).toEqual([
       { title: 'Lost', status: 'Not made', err: `Allocation ${allocation} belongs to a contract that was deleted.` },
+      { title: 'Deleted', status: 'Not made', err: 'This employee was deleted, but is still allocated.' },
       { title: 'Mended', status: 'Created', err: '' },
     ])
+    await boss.apply('employees', 'delete', mended)
+    const [again] = await works.pay('10', '2026', { employeeId: [mended] })
+    expect(again).toEqual({ title: 'Mended', status: 'Unchanged', err: 'This employee was deleted, but is still allocated.' })
     expect(await works.payslip(mended, '10')).toMatchObject({ attendanceDays: 27, ncpDays: 0 })
   })
 
@@ -139,7 +146,7 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     await works.pay('10', '2026', { employeeId: [clerk, former] })
     const paid = await works.payslip(clerk, '10')
     expect(paid).toMatchObject({ totalEarnings: 12000, pf: 1200, esi: 210, professionalTax: 0 })
-    expect(paid).not.toHaveProperty('contractSalaryItems')
+    expect(paid.contractSalaryItems).toMatchObject([{ totalEarnings: 12000, netSalary: 10590 }])
     expect(await works.payslip(former, '10')).toMatchObject({ bonus: 500, otherIncome: 300, totalEarnings: 800, esi: 6 })
   })
 

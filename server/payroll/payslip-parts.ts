@@ -1,10 +1,12 @@
 /** What regular and arrear payslips share. */
 import type { FieldsOf, RecordOf, ValuesOf } from 'core/brxl/records'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { Duty } from './duty'
 import type { Terms } from './insurance'
-import { roundMoney, sumOf } from './money'
+import { roundMoney } from './money'
 import type { PayMonth } from './pay-month'
-import { heads } from './salary'
+import type { SalaryLine } from './pay-rules'
+import { earningHeads, earningsOf, heads, type Work } from './salary'
 
 /** Everything that the records say about somebody's pay. */
 export interface Payee {
@@ -38,9 +40,7 @@ export interface Draft {
   notes: string[]
 }
 
-const earningHeads = [...heads.filter((head) => head !== 'gratuity'), 'overtime', 'bonus', 'otherIncome'] as const
-
-export const totalOf = (earned: ValuesOf<'payslips'>) => roundMoney(sumOf([...earningHeads], (head) => earned[head] ?? 0))
+export const totalOf = (earned: ValuesOf<'payslips'>) => roundMoney(earningsOf({ amounts: earned }))
 
 /** A run that comes again leaves nothing of the one before. */
 export const noAmounts: FieldsOf<'payslips'> = Object.fromEntries([...heads, ...earningHeads, 'incomeTax'].map((head) => [head, 0]))
@@ -67,4 +67,17 @@ export function deduct<Asked extends Partial<Deductions>>(earned: number, asked:
     if (taken < roundMoney(amount)) notes.push(`${roundMoney(amount - taken).toFixed(2)} of ${deductionNames[name]}`)
   }
   return { deducted: deducted as Asked, notes }
+}
+
+type LineDeductions = Pick<SalaryLine, 'pf' | 'esi' | 'professionalTax' | 'lwfDeduction' | 'employerLwfDeduction'>
+
+/** What was earned at one place, or in the office, and what is deducted from just that. */
+export function lineOf({ amounts, contract, designation }: Pick<Work, 'amounts' | 'contract' | 'designation'>, deducted: LineDeductions) {
+  return {
+    ...amounts,
+    ...deducted,
+    contractId: contract?.id ?? null,
+    customerId: valuesOf(contract).customerId?.map(({ id }) => id) ?? null,
+    designation: designation?.id ?? null,
+  }
 }

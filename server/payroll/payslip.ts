@@ -7,10 +7,11 @@ import { periodicBonus, repaidBy } from './history'
 import { addUp, type InsuredWork, pfWages, providentFund, stateInsurance } from './insurance'
 import { roundMoney, spread, sumOf } from './money'
 import type { PayMonth } from './pay-month'
-import type { PayRules, SalaryLine } from './pay-rules'
-import { type Draft, deduct, noAmounts, type Office, type Payee, totalOf } from './payslip-parts'
-import { earningsOf, heads, type Work, worksOf } from './salary'
+import type { PayRules } from './pay-rules'
+import { type Draft, deduct, lineOf, noAmounts, type Office, type Payee, totalOf } from './payslip-parts'
+import { heads, type Work, worksOf } from './salary'
 import { professionalTax, welfareFund } from './taxes'
+import { wholeLines } from './wage-lines'
 
 /** One regular payslip, and one for each month of which arrears are paid. None where nothing is due. */
 export function payslipsOf(payee: Payee, month: PayMonth, rulesOf: (month: PayMonth) => PayRules, office: Office): Draft[] {
@@ -60,15 +61,12 @@ function regularPayslip(payee: Payee, rules: PayRules, office: Office): Draft {
       employerLwfDeduction: work === welfare.work ? welfare.employer : 0,
     }),
   )
+  const amounts = { ...noAmounts, ...earned, ...fund, ...insurance, ...deducted }
   return {
     notes,
     bonusEarned,
     values: {
-      ...noAmounts,
-      ...earned,
-      ...fund,
-      ...insurance,
-      ...deducted,
+      ...amounts,
       ...rules.month,
       payslipType: 'regular',
       employeeId: employee.id,
@@ -82,7 +80,7 @@ function regularPayslip(payee: Payee, rules: PayRules, office: Office): Draft {
       deductEsi: insurance.esi ? 'yes' : 'no',
       projectedEsiSalary: roundMoney(rules.esiWages(earned)),
       employerLwfDeduction: welfare.employer,
-      contractSalaryItems: lines.filter(({ contractId }) => contractId !== null),
+      contractSalaryItems: wholeLines(amounts, lines.length ? lines : [lineOf({ amounts: {} }, {})]),
     },
   }
 }
@@ -104,23 +102,5 @@ function insuredWork({ contract, item, site, fullMonth, amounts, attendanceDays 
     fullMonth,
     weight: attendanceDays,
     ...(contract ? { terms: valuesOf(contract), line: item, district } : office),
-  }
-}
-
-type LineDeductions = Required<Pick<SalaryLine, 'pf' | 'esi' | 'professionalTax' | 'lwfDeduction' | 'employerLwfDeduction'>>
-
-/** A line's totals come from its own amounts. */
-function lineOf(work: Work, deducted: LineDeductions) {
-  const totalEarnings = roundMoney(earningsOf(work))
-  const totalDeductions = roundMoney(deducted.pf + deducted.esi + deducted.professionalTax + deducted.lwfDeduction)
-  return {
-    ...work.amounts,
-    ...deducted,
-    contractId: work.contract?.id ?? null,
-    customerId: valuesOf(work.contract).customerId?.map(({ id }) => id) ?? null,
-    designation: work.designation?.id ?? null,
-    totalEarnings,
-    totalDeductions,
-    netSalary: roundMoney(totalEarnings - totalDeductions),
   }
 }

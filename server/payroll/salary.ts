@@ -71,7 +71,7 @@ function workAt(allocations: AllocationDuty[], duty: Duty, own: SalaryValues | u
     fullMonth: isMonthly ? rates : (Object.fromEntries(heads.map((head) => [head, roundMoney(rates[head] * workingDays)])) as Heads),
     ownBonus: earned(bonus),
     amounts: {
-      locationCode: sheet.locationCode,
+      locationCode: contract && sheet.locationCode,
       workingHrs: salary.workingHrs || sheet.contractHrs,
       workingDays,
       attendanceDays,
@@ -110,5 +110,10 @@ function mostFrequent<Value>(values: Value[]): Value | undefined {
   return counts[0]?.[0]
 }
 
-export const earningsOf = ({ amounts }: Work) =>
-  sumOf([...heads.filter((head) => head !== 'gratuity'), 'bonus', 'overtime'] as const, (head) => amounts[head] ?? 0)
+export const earningHeads = [...heads.filter((head) => head !== 'gratuity'), 'bonus', 'overtime', 'otherIncome'] as const
+
+export interface Earned {
+  amounts: { [Head in (typeof earningHeads)[number]]?: number }
+}
+
+export const earningsOf = ({ amounts }: Earned) => sumOf([...earningHeads], (head) => amounts[head] ?? 0)

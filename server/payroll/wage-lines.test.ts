@@ -1,11 +1,12 @@
 import type { ValuesOf } from 'core/brxl/records'
 import { expect, it } from 'vitest'
 import { sumOf } from './money'
-import { type WageLine, wageLines } from './wage-lines'
+import type { SalaryLine } from './pay-rules'
+import { wageLines } from './wage-lines'
 
 const guard = { id: 1, name: 'Guard', attributes: { customFields: {} } }
 const place = (basicSalary: number, pf: number) => ({ basicSalary, pf, totalEarnings: basicSalary, netSalary: basicSalary - pf })
-const sum = (lines: WageLine[], head: keyof WageLine) => Number(sumOf(lines, (line) => Number(line[head])).toFixed(2))
+const sum = (lines: ReturnType<typeof wageLines>, head: keyof SalaryLine) => Number(sumOf(lines, (line) => Number(line[head])).toFixed(2))
 
 it('a payslip for two places is signed for in two lines, which hold its loan, penalty, taxes and reimbursement', () => {
   const payslip: ValuesOf<'payslips'> = {
@@ -14,7 +15,7 @@ it('a payslip for two places is signed for in two lines, which hold its loan, pe
     // Payslips keep whole rupees, their lines the paise.
     contractSalaryItems: [place(8000.25, 960), place(4000.12, 480)],
   }
-  const lines = wageLines(payslip, [])
+  const lines = wageLines(payslip)
   for (const head of ['basicSalary', 'otherIncome', 'bonus', 'pf', 'advance', 'otherDeductions', 'incomeTax'] as const) {
     expect([head, sum(lines, head)]).toEqual([head, payslip[head]])
   }
@@ -24,9 +25,9 @@ it('a payslip for two places is signed for in two lines, which hold its loan, pe
 })
 
 it('who works in the office has a line, and so have arrears', () => {
-  const [office] = wageLines({ basicSalary: 10000, pf: 1200, attendanceDays: 27, designation: [guard] }, [])
+  const [office] = wageLines({ basicSalary: 10000, pf: 1200, attendanceDays: 27, designation: [guard] })
   expect(office).toMatchObject({ attendanceDays: 27, netSalary: 8800, designation: [guard] })
   const months = { arrearMonth: { id: '07' as const }, arrearYear: { id: '2026' } }
-  const [arrear] = wageLines({ payslipType: { id: 'arrear' }, ...months, conveyance: 1000, esi: 18, designation: [guard] }, [])
+  const [arrear] = wageLines({ payslipType: { id: 'arrear' }, ...months, conveyance: 1000, esi: 18, designation: [guard] })
   expect(arrear).toMatchObject({ netSalary: 982, designation: [{ name: 'Guard arrears of July 2026' }] })
 })

@@ -1,52 +1,46 @@
 /** A payslip as lines that people sign for: one for each place of work, which together hold all that he gets and owes. */
-import type { LineOf, RecordOf, ValuesOf } from 'core/brxl/records'
-import { firstPicked, linesOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import type { ValuesOf } from 'core/brxl/records'
+import { firstPicked, linesOf } from 'core/utils/vyx-utility/record-values'
 import { roundMoney, spread, sumOf } from './money'
 import { monthTitle } from './pay-month'
+import type { SalaryLine } from './pay-rules'
+import { earningHeads, earningsOf } from './salary'
 
-const earnings = [
-  'basicSalary',
-  'hra',
-  'conveyance',
-  'da',
-  'uniform',
-  'washing',
-  'tea',
-  'food',
-  'shoe',
-  'bonus',
-  'overtime',
-  'otherIncome',
-] as const
 const deductions = ['pf', 'esi', 'professionalTax', 'lwfDeduction', 'advance', 'otherDeductions', 'incomeTax'] as const
 
-type Amounts = { [Head in (typeof earnings)[number] | (typeof deductions)[number]]?: number }
-export type WageLine = Omit<LineOf<'payslips', 'contractSalaryItems'>, keyof Amounts> & Amounts
+type Head = (typeof earningHeads)[number] | (typeof deductions)[number]
 
-/** `arrears` are the records that an arrear payslip makes good: they name the place. */
-export function wageLines(payslip: ValuesOf<'payslips'>, arrears: RecordOf<'arrears'>[]): WageLine[] {
-  const stored: WageLine[] = linesOf(payslip.contractSalaryItems)
-  const lines = stored.length ? stored : [lineWithout(payslip, arrears)]
-  const weights = lines.map((line) => Math.max(line.totalEarnings ?? 0, 0))
-  // Loans, taxes and reimbursements belong to no place, and people correct amounts of the whole payslip.
-  const shares = [...earnings, ...deductions].map((head) => {
+export function wageLines(payslip: ValuesOf<'payslips'>) {
+  const stored = linesOf(payslip.contractSalaryItems) as SalaryLine[]
+  const { designation, attendanceDays, overtimeHrs } = payslip
+  const lines = stored.length ? stored : [{ designation, attendanceDays, overtimeHrs }]
+  return wholeLines(
+    payslip,
+    lines.map((line) => namedAsArrears(payslip, line)),
+  )
+}
+
+/** Loans, taxes and reimbursements belong to no place, and people correct amounts of the whole payslip: each line gets its share. */
+export function wholeLines<Line extends { [Id in Head]?: number }>(payslip: { [Id in Head]?: number | null }, lines: Line[]) {
+  const weights = lines.map((line) => Math.max(earningsOf({ amounts: line }), 0))
+  const shares = [...earningHeads, ...deductions].map((head) => {
     const rest = roundMoney((payslip[head] ?? 0) - sumOf(lines, (line) => line[head] ?? 0))
     return [head, spread(rest, weights)] as const
   })
   return lines.map((line, index) => {
-    const amounts: Amounts = Object.fromEntries(shares.map(([head, parts]) => [head, roundMoney((line[head] ?? 0) + parts[index])]))
-    const total = (heads: readonly (keyof Amounts)[]) => roundMoney(sumOf([...heads], (head) => amounts[head] ?? 0))
-    const [totalEarnings, totalDeductions] = [total(earnings), total(deductions)]
+    const amounts: { [Id in Head]?: number } = Object.fromEntries(
+      shares.map(([head, parts]) => [head, roundMoney((line[head] ?? 0) + parts[index])]),
+    )
+    const totalEarnings = roundMoney(earningsOf({ amounts }))
+    const totalDeductions = roundMoney(sumOf([...deductions], (head) => amounts[head] ?? 0))
     return { ...line, ...amounts, totalEarnings, totalDeductions, netSalary: roundMoney(totalEarnings - totalDeductions) }
   })
 }
 
-/** Of arrears, and of who works in the office. */
-function lineWithout({ designation, ...payslip }: ValuesOf<'payslips'>, arrears: RecordOf<'arrears'>[]): WageLine {
-  const { attendanceDays, overtimeHrs, payslipType, arrearMonth, arrearYear } = payslip
-  if (payslipType?.id !== 'arrear' || !arrearMonth || !arrearYear) return { designation, attendanceDays, overtimeHrs }
-  const { contractId, locationCode } = valuesOf(arrears[0])
-  const name = `${firstPicked(designation)?.name ?? ''} arrears of ${monthTitle({ month: arrearMonth.id, year: arrearYear.id })}`.trim()
-  const { customerId } = valuesOf(firstPicked(contractId))
-  return { contractId, customerId, locationCode, designation: [{ id: 0, name, attributes: { customFields: {} } }] }
+/** "Guard arrears of July 2026", beside the line of the month itself. */
+function namedAsArrears({ payslipType, arrearMonth, arrearYear }: ValuesOf<'payslips'>, line: SalaryLine): SalaryLine {
+  if (payslipType?.id !== 'arrear' || !arrearMonth || !arrearYear) return line
+  const month = monthTitle({ month: arrearMonth.id, year: arrearYear.id })
+  const name = `${firstPicked(line.designation)?.name ?? ''} arrears of ${month}`.trim()
+  return { ...line, designation: [{ id: 0, name, attributes: { customFields: {} } }] }
 }

@@ -1,15 +1,14 @@
 /** The statutory register of wages: what everybody was paid in a month, one establishment after the other. */
 import type { RecordOf, ValuesOf } from 'core/brxl/records'
 import { createTabularReportHelper, type RegisterCell, type TabularColumn } from 'core/utils/vyx-tabular-report-helper'
-import { grouped } from 'core/utils/vyx-utility/grouped'
-import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { Cell, CellValue, Sheet } from 'server/documents'
 import { Refusal } from 'server/refusal'
 import { type Firm, rule } from 'server/txns/firm'
 import { roundMoney, sumOf } from './money'
 import { monthTitle } from './pay-month'
 import type { PayrollQuestion } from './question'
-import { type WageLine, wageLines } from './wage-lines'
+import { wageLines } from './wage-lines'
 
 const lines = 'contractSalaryItems'
 const values = ['attributes', 'preview', 'attributes', 'customFields']
@@ -60,10 +59,7 @@ export async function wageRegister(firm: Firm, { month, choice: { employeeIds, c
     attributes: { customFields: { ...month, [lines]: contractIds ? { contractId: contractIds } : {} } },
   }
   const env = { timezone: firm.timezone, businessRow: { ...addressOf(firm.businessRow), name: firm.businessRow.name } }
-  const arrears = grouped(await readArrears(firm, payslips), arrearKey)
-  const reportRows = payslips.map((payslip) =>
-    reportRow(payslip, wageLines(valuesOf(payslip), arrears.get(arrearKey(payslip)) ?? []), firm),
-  )
+  const reportRows = payslips.map((payslip) => reportRow(payslip, firm))
   const rows = createTabularReportHelper(firm.timezone).getGlobalSalReg(reportRows, columns, filters, env)
   if (!rows.length) throw new Refusal(422, `There are no payslips for ${monthTitle(month)}.`)
   return {
@@ -83,23 +79,9 @@ function totalOf(rows: RegisterCell[][]): RegisterCell[] {
   return [{ value: 'TOTAL', align: 'left', isBold: true }, ...sums]
 }
 
-/** What the arrear payslips make good. */
-async function readArrears(firm: Firm, payslips: RecordOf<'payslips'>[]): Promise<RecordOf<'arrears'>[]> {
-  const people = payslips
-    .filter((payslip) => valuesOf(payslip).payslipType?.id === 'arrear')
-    .map((payslip) => idOf(valuesOf(payslip).employeeId))
-  return people.length ? firm.find('arrears', rule`employeeId containedIn ${people as number[]}`) : []
-}
-
-/** The same for a payslip and for the arrears in it. */
-function arrearKey(record: RecordOf<'payslips'> | RecordOf<'arrears'>): string {
-  const { employeeId, arrearMonth, arrearYear } = valuesOf<ValuesOf<'arrears'>>(record)
-  return JSON.stringify([idOf(employeeId), idOf(arrearMonth), idOf(arrearYear)])
-}
-
 /** As reports get it, with the customers' addresses where the register looks for them. Who works for none works for the firm. */
-function reportRow(payslip: RecordOf<'payslips'>, wages: WageLine[], { businessRow }: Firm) {
-  const items = wages.map((line) => {
+function reportRow(payslip: RecordOf<'payslips'>, { businessRow }: Firm) {
+  const items = wageLines(valuesOf(payslip)).map((line) => {
     const customer = firstPicked(line.customerId)
     const { id, name } = customer ?? { id: 'own', name: businessRow.name }
     return { ...line, customerId: [{ ...addressOf(customer ?? businessRow, line.locationCode), id, name }] }

@@ -1,6 +1,6 @@
 import type { DoctypeArgs, FieldDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
-import { valuesOf } from 'core/utils/vyx-utility/record-values'
+import { personName, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { peopleFolder } from 'server/accounts/employee-accounts'
 import type { Db } from 'server/db'
 import { fileFields, filesIn, type NamedFile, namedFiles } from './file-fields'
@@ -183,10 +183,10 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
     if (createdBy === null) return { createdBy: [] }
     if (level > 0) return { createdBy: [{ id: createdBy }] }
     const row = people ? rows.get(keyOf(people, createdBy)) : undefined
-    const employeeName = valuesOf(row).employeeName || row?.name
+    const employeeName = personName(row) || undefined
     const isForeign = row && row.ownerBusinessId !== args.businessId
     const creator = isForeign ? { id: createdBy, attributes: { customFields: { employeeName } } } : pick(peopleFolder, createdBy, 1)
-    return { createdBy: [creator], createdByUserName: employeeName ? String(employeeName) : undefined }
+    return { createdBy: [creator], createdByUserName: employeeName }
   }
 }
 

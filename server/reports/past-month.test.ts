@@ -82,6 +82,45 @@ describe('the month of August 2026', () => {
   })
 })
 
+it('both registers of salaries have everybody, also who works for no contract, and arrears', async () => {
+  const { hire, allocate, boss, pay, guard, firstContract } = works
+  const [posted, clerk] = [await hire('Posted'), await hire('Clerk', { employeeType: 'regular', groups: ['team'] })]
+  const months = { month: '06', year: '2026' }
+  for (const employeeId of [[posted], [clerk]])
+    await boss.apply('salarystructure', 'create', null, { employeeId, ...months, basicSalary: 13000 })
+  await allocate(posted, '2026-06-01', '2026-06-30')
+  const place = { contractId: [firstContract], locationCode: 'Dock 4', designation: [guard] }
+  const arrear = { ...months, arrearMonth: '05', arrearYear: '2026', noOfInstallments: 1, conveyance: 1000 }
+  await boss.apply('arrears', 'create', null, { employeeId: [posted], ...place, ...arrear })
+  await boss.apply('advance', 'create', null, { employeeId: [posted], ...months, advance: 900, emi: 300 })
+  await boss.apply('reimbursements', 'create', null, { employeeId: [posted], ...months, otherIncome: 250 })
+  await works.attend(posted, '2026-06-10', { attendanceType: 'A' })
+  await pay('06', '2026', { employeeId: [posted, clerk] })
+  for (const { id } of await boss.list('payslips', { attributes: { customFields: { month: '06' } } }))
+    await boss.apply('payslips', 'approve', id)
+
+  const byContract = await view('contractWiseMonthlySalaryRegister', months)
+  const byPerson = await view('monthlyConsolidatedSalaryRegister', months)
+  const linesOf = (register: any[]) => register.map((row) => [row['Emp Name'], row['Location Code'], row['Gross Income']]).sort()
+  const everybody = [
+    ['Clerk', null, 15600],
+    ['Posted', 'Dock 4', 1000],
+    ['Posted', 'Dock 4', 15250],
+  ]
+  expect(linesOf(byContract)).toEqual(everybody)
+  for (const total of ['sum[Gross Income]', 'sum[Net Salary]']) expect([total, byContract[0][total]]).toEqual([total, byPerson[0][total]])
+
+  // Payslips from before had lines for the work under contracts only.
+  const { db } = test.system
+  await db.rows(`update applications.docs set attributes = attributes #- '{customFields,contractSalaryItems}'
+    where type = 'payslips' and attributes #>> '{customFields,month}' = '06'
+      and (attributes #>> '{customFields,payslipType}' = 'arrear' or attributes #>> '{customFields,employeeId,0}' = '${clerk}')`)
+  expect(await view('contractWiseMonthlySalaryRegister', months)).toHaveLength(1)
+  await db.rows(migrations().find(({ name }) => name.endsWith('-lines-of-payslips'))!.sql)
+  const again = await view('contractWiseMonthlySalaryRegister', months)
+  expect([linesOf(again), again[0]['sum[Net Salary]']]).toEqual([everybody, byPerson[0]['sum[Net Salary]']])
+})
+
 describe('the file of the provident fund', () => {
   const july = { month: '07', year: '2026' }
   const cases = [

@@ -2,7 +2,7 @@
 import type { RecordOf } from 'core/brxl/records'
 import { formatBusinessDate } from 'core/utils/vyx-template'
 import { grouped } from 'core/utils/vyx-utility/grouped'
-import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { firstPicked, idOf, personName, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { businessOf, type Session, seesTeam } from 'server/accounts/sessions'
 import { idIn } from 'server/body'
 import { startOfDay } from 'server/records/dates'
@@ -48,7 +48,7 @@ function visitsOf(member: Member, visits: Visit[]): SiteVisits {
     count: ofCustomer.length,
   }))
   return {
-    name: valuesOf(member).employeeName || member.name || '',
+    name: personName(member),
     total: visits.length,
     customer: customer.sort((one, other) => other.count - one.count),
   }

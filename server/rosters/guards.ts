@@ -1,8 +1,8 @@
 /** When the people of a firm can work in a month, and what they work already. */
 import type { RecordOf } from 'core/brxl/records'
-import { getShiftItem } from 'core/utils/vyx-payroll-engine/customer-shifts'
+import { customerOf, getShiftItem } from 'core/utils/vyx-payroll-engine/customer-shifts'
 import { grouped } from 'core/utils/vyx-utility/grouped'
-import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { Guard, Times } from './month-board'
 import type { MonthCalendar } from './month-calendar'
 
@@ -38,8 +38,8 @@ export function guardsOf(calendar: MonthCalendar, { employees, allocations, leav
 
 /** Up to two days beyond the month: they still ask for some rest within it. */
 function shiftsOf({ days, spanOf }: MonthCalendar, allocation: RecordOf<'allocation'>): Guard['shifts'] {
-  const { allocationPeriod = [], locationCode = '', customerId, contractId } = valuesOf(allocation)
-  const customer = firstPicked(customerId) ?? firstPicked(valuesOf(firstPicked(contractId)).customerId)
+  const { allocationPeriod = [], locationCode = '' } = valuesOf(allocation)
+  const customer = customerOf(valuesOf(allocation))
   return allocationPeriod.flatMap((run) => {
     if (!run.min) return []
     const times = timesOf(run) ?? timesOf(getShiftItem(customer, locationCode, run.shiftCode ?? ''))

@@ -14,6 +14,11 @@ beforeAll(async () => {
 })
 afterAll(() => test.close())
 
+async function runMigration(subject: string) {
+  const { sql } = migrations().find(({ name }) => name.endsWith(`-${subject}`))!
+  for (const statement of sql.split(/;\n/).filter((text) => text.trim())) await test.system.db.rows(statement)
+}
+
 it('a firm gets the new form of what it has left as it came, and keeps its own', async () => {
   const { businessId } = await test.signUp('old-papers')
   const { db, settings } = test.system
@@ -33,8 +38,7 @@ it('a firm gets the new form of what it has left as it came, and keeps its own',
     },
   })
 
-  const { sql } = migrations().find(({ name }) => name.endsWith('-papers'))!
-  for (const statement of sql.split(/;\n/).filter((text) => text.trim())) await db.rows(statement)
+  await runMigration('papers')
   const formerLayouts = ['quotations', 'orders'].map((id) => [
     id,
     'printPreviewTemplate',
@@ -53,4 +57,33 @@ it('a firm gets the new form of what it has left as it came, and keeps its own',
     ...invoices.customField,
     cBillingState: { ...invoices.customField!.cBillingState, label: 'State' },
   })
+})
+
+it('a firm from before refuses lines without a product, and knows the quarter of each invoice', async () => {
+  const boss = await test.signUp('old-stores')
+  const { db, settings } = test.system
+  const folders = async () => foldersOf(await settings.treeOf(db, boss.businessId), boss.businessId) as Record<string, FolderRow>
+  const { purchase, invoices } = await folders()
+  const { items } = purchase.customField!
+  const { expr: _expr, ...quarter } = invoices.customField!.quarter!
+  const [{ validExpr: _rule, validFailMsg: _message, ...product }, ...columns] = items!.recordDef!
+  const recordDef = [{ ...product, label: 'Article' }, ...columns]
+  await configure(test, boss.businessId, {
+    folders: {
+      purchase: { ...purchase, customField: { ...purchase.customField, items: { ...items, recordDef } } },
+      invoices: { ...invoices, customField: { ...invoices.customField, quarter } },
+    },
+  })
+  const order = () => boss.apply('purchase', 'create', null, { purchaseType: 'purchaseOrder', items: [{ productQty: 10 }] })
+  expect(await order()).toHaveLength(1)
+  await boss.apply('invoices', 'create', null, { month: '11', year: '2026' })
+  const quarterOf = async () => (await boss.list('invoices'))[0].attributes.customFields.quarter
+  expect(await quarterOf()).toBeUndefined()
+
+  await runMigration('quarters-and-stock-lines')
+  await completeFolders(db)
+  expect(await quarterOf()).toMatchObject({ id: '4' })
+  expect(await order()).toBe('422 Choose a product.')
+  const [first] = (await folders()).purchase.customField!.items!.recordDef!
+  expect(first).toEqual({ ...items!.recordDef![0], label: 'Article' })
 })

@@ -8,7 +8,7 @@ import { folderKey, withValueAt } from './tree'
 
 /** What migrations write into the `attributes` of the businesses. */
 interface Due {
-  /** These fields get the rules that they lack. */
+  /** These fields get the rules that they lack. "items.productId" is a column of a list. */
   fieldsToComplete?: [folderId: string, fieldId: string][]
   /** These texts get their new form where they are still as delivered. */
   textsToRenew?: [folderId: string, path: string, md5: string][]
@@ -40,13 +40,26 @@ async function completeFoldersOf(db: Db, businessId: number, { fieldsToComplete 
   await db.rows(`update directory.businesses set attributes = attributes - 'fieldsToComplete' - 'textsToRenew' where id = $1`, [businessId])
 }
 
-/** What the business has set itself stays. */
-function withDeliveredKeys(row: FolderRow, fieldId: string): FolderRow {
+function withDeliveredKeys(row: FolderRow, path: string): FolderRow {
+  const [fieldId, columnId] = path.split('.')
   const stored = row.customField?.[fieldId]
   const delivered = deliveredDefinition(row.id ?? '', 'field', fieldId) as FieldDef | undefined
   if (!stored || !delivered) return row
+  const completeColumn = (column: FieldDef) =>
+    column.id === columnId
+      ? completed(
+          column,
+          delivered.recordDef?.find(({ id }) => id === columnId),
+        )
+      : column
+  const field = columnId ? { ...stored, recordDef: stored.recordDef?.map(completeColumn) } : completed(stored, delivered)
+  return withValueAt(row, ['customField', fieldId], field)
+}
+
+/** What the business has set itself stays. */
+function completed(stored: FieldDef, delivered: FieldDef = {}): FieldDef {
   const missing = Object.entries(delivered).filter(([key]) => (stored[key] ?? null) === null)
-  return withValueAt(row, ['customField', fieldId], { ...stored, ...Object.fromEntries(missing) })
+  return { ...stored, ...Object.fromEntries(missing) }
 }
 
 /** Also in folders that the business has copied from that one. */

@@ -57,7 +57,7 @@ describe('a new record', () => {
     const [guard] = await store(test, boss.businessId, 'products', [{ name: 'Guard', customFields: { taxable: true, gst: 18 } }])
     const invoiceItems = [{ designation: [guard], dailyRate: 1000, attendanceDays: 10 }]
     const made = await create('invoices', { invoiceItems })
-    expect([made.year.id, made.month.id]).toEqual(['2028', '03'])
+    expect([made.year.id, made.quarter.id, made.month.id]).toEqual(['2028', '1', '03'])
     expect(made).toMatchObject({ gstAmt: 1800, serviceTax: 0, kkCess: 0, invoiceAmount: 11800 })
   })
 

@@ -499,6 +499,10 @@ export type FolderFields = {
       workingDays: Undeclared
       wagesOn: Undeclared
       salarystructure: Undeclared
+      otherIncome: Undeclared
+      advance: Undeclared
+      otherDeductions: Undeclared
+      incomeTax: Undeclared
       contractId: Picked<'contracts'>
       customerId: Picked<'partners'>
       locationCode: Text

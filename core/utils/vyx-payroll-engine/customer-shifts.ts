@@ -1,9 +1,14 @@
-/** The shifts that a customer agreed for its sites. */
-import type { LineOf } from 'core/brxl/records'
+/** Whose sites people are deployed at, and the shifts that a customer agreed for them. */
+import type { LineOf, ValuesOf } from 'core/brxl/records'
+import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { StoredRow } from './records'
 import { fieldsOf, getObjectValue } from './stored-values'
 
 type ShiftItem = LineOf<'partners', 'shiftItems'>
+
+/** The customer of an allocation. Older ones name only the contract. */
+export const customerOf = ({ customerId, contractId }: ValuesOf<'allocation'>) =>
+  firstPicked(customerId) ?? firstPicked(valuesOf(firstPicked(contractId)).customerId)
 
 /** The customer's shift of a site. Of several with the same code the last one counts. */
 export function getShiftItem(customerRow: StoredRow | null | undefined, locationCode: string, shiftCode: string): ShiftItem | null {

@@ -20,6 +20,9 @@ interface DayMinutes {
   minsList: number[]
 }
 
+/** A stored time of day as minutes: 480 for "0480". Midnight where there is none. */
+export const minutesOf = (time: Select | undefined): number => Number(getObjectValue(time)) || 0
+
 export function fullDaySlots(): number[] {
   return slotsFrom(0, minutesInDay)
 }

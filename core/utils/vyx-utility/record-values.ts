@@ -12,6 +12,11 @@ export function valuesOf(record: unknown): Values {
   return (record as Holding<Values> | null | undefined)?.attributes?.customFields ?? {}
 }
 
+/** What somebody is called. The name of his record may be his login. */
+export function personName(person: { name?: unknown } | null | undefined): string {
+  return String(valuesOf(person).employeeName || person?.name || '')
+}
+
 /** The first of the records that a picker holds. One that stands alone counts as well, ids alone do not. */
 export function firstPicked<Row extends object>(value: One<Row | string | number>): Row | undefined
 export function firstPicked(value: unknown): Values | undefined

@@ -1,7 +1,7 @@
 /** Who proved on a day that he was at work. Everybody but the office sees his own proofs only. */
 import type { RecordOf } from 'core/brxl/records'
 import { formatBusinessDate } from 'core/utils/vyx-template'
-import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { firstPicked, idOf, personName, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { seesTeam } from 'server/accounts/sessions'
 import { rule } from 'server/txns/firm'
 import { chosenText } from '../chosen-text'
@@ -48,7 +48,7 @@ function officeRow(row: RecordOf<'AV'>, timezone: string): Record<string, string
   const { employeeId, customerId, locationCode, shiftCode } = valuesOf(row)
   const employee = firstPicked(employeeId)
   return {
-    employee: String(valuesOf(employee).employeeName ?? employee?.name ?? ''),
+    employee: personName(employee),
     time: String(formatBusinessDate(timeOf(row), 'HH:mm', timezone) ?? ''),
     customer: String(firstPicked(customerId)?.name ?? ''),
     location: chosenText(locationCode),

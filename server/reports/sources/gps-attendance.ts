@@ -1,7 +1,9 @@
 /** Who worked at each site on a day, shift by shift, and what proves it. A guard finds himself only. */
+import { getShiftItem } from 'core/utils/vyx-payroll-engine/customer-shifts'
+import { minutesOf } from 'core/utils/vyx-payroll-engine/time-slots'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { grouped } from 'core/utils/vyx-utility/grouped'
-import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { idOf, personName, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { seesTeam } from 'server/accounts/sessions'
 import type { Cell } from 'server/documents'
 import { type AllocationDuty, dutiesOf, readDeployment } from 'server/payroll'
@@ -129,15 +131,13 @@ async function shiftsOn(firm: Firm, { start }: Day, employeeIds?: number[]): Pro
       if (!day?.alcRecId || !contract || !alcRow) return []
       const shiftCode = String(day.alcShiftCode ?? '')
       const locationCode = chosenText(valuesOf(alcRow).locationCode)
-      const hours = (valuesOf(contract.customerRow).shiftItems ?? []).find(
-        (each) => chosenText(each.locationCode) === locationCode && each.shiftCode === shiftCode,
-      )
+      const hours = getShiftItem(contract.customerRow, locationCode, shiftCode)
       const [begin, end] = [minutesOf(hours?.inTime), minutesOf(hours?.outTime)]
       const at = (minutes: number) => new Date(new Date(start).getTime() + minutes * 60_000).toISOString()
       return [
         {
           employeeId: employee.id,
-          employeeName: String(valuesOf(employee).employeeName ?? employee.name ?? ''),
+          employeeName: personName(employee),
           customerId: contract.customerRow?.id ?? 0,
           customerName: String(contract.customerRow?.name ?? ''),
           locationCode,
@@ -151,9 +151,6 @@ async function shiftsOn(firm: Firm, { start }: Day, employeeIds?: number[]): Pro
     }),
   )
 }
-
-/** Times of day are minutes as texts: "0480". */
-const minutesOf = (time: unknown) => Number(chosenText(time)) || 0
 
 /** The approved verifications of a shift at its site. */
 async function proofsOf(firm: Firm, { start, end }: Day): Promise<(shift: Shift) => string[]> {

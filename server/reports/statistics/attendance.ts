@@ -1,6 +1,6 @@
 /** Days on which people were at work, or were not, by the sheets of their months. */
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { firstPicked, idOf, personName, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { keepAttendanceSheets, type PayMonth, payMonth } from 'server/payroll'
 import type { System } from 'server/system'
 import { type Firm, rule } from 'server/txns/firm'
@@ -28,7 +28,7 @@ export async function attendanceSeries(firm: Firm, periods: Period[], counted: C
       const { employeeId, attendanceData } = valuesOf(sheet)
       const id = idOf(employeeId)
       if (id === undefined) continue
-      const person = people.get(id) ?? { name: valuesOf(firstPicked(employeeId)).employeeName ?? sheet.name ?? '', days: new Map() }
+      const person = people.get(id) ?? { name: personName(firstPicked(employeeId) ?? sheet), days: new Map() }
       people.set(id, person)
       addDays(person, (attendanceData ?? {}) as Record<string, { attType?: string }>)
     }

@@ -1,5 +1,5 @@
 import { isPlainObject } from 'core/utils/vyx-utility/members'
-import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { firstPicked, personName, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import type { TrackWindow } from 'server/location'
 import { type Folder, openFolder } from 'server/records/folder'
@@ -68,7 +68,7 @@ function shownRecord(record: StoredRecord): LocatedRecord {
   const { location, photo } = valuesOf(record)
   return {
     ...{ id, type: type!, created_by: creator && Number(creator.id) },
-    createdBy: { name: String(valuesOf(creator).employeeName ?? creator?.name ?? '') },
+    createdBy: { name: personName(creator) },
     attributes: { customFields: { location, photo } },
   }
 }

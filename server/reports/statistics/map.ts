@@ -2,7 +2,7 @@
 import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import type { MapArea } from 'core/utils/vyx-utility/positions'
-import { valuesOf } from 'core/utils/vyx-utility/record-values'
+import { personName } from 'core/utils/vyx-utility/record-values'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import { recordIn } from 'server/body'
 import { type RouteEntry, routesOf, sitesOf, sumsByDay, type TrackWindow } from 'server/location'
@@ -117,7 +117,7 @@ const headers: ReportMap['headers'] = [
 
 async function namesOf(firm: Firm, ids: number[]): Promise<Map<number, string>> {
   const people = ids.length ? await firm.find('employees', rule`id containedIn ${ids}`) : []
-  return new Map(people.map((person) => [person.id, valuesOf(person).employeeName ?? person.name ?? '']))
+  return new Map(people.map((person) => [person.id, personName(person)]))
 }
 
 /** With two decimals. */

@@ -1,7 +1,7 @@
 /** How far people drove, whom they visited and for how long. */
 import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
 import { pointDistance } from 'core/utils/vyx-utility/positions'
-import { valuesOf } from 'core/utils/vyx-utility/record-values'
+import { personName } from 'core/utils/vyx-utility/record-values'
 import { peopleNamed } from 'server/location'
 import { type Firm, rule } from 'server/txns/firm'
 import { checkWaiting } from './asker'
@@ -61,7 +61,7 @@ export async function travelSeries(tracks: Tracks, firm: Firm, periods: Period[]
   const employees = await firm.find('employees', rule`id containedIn ${[...people.keys()]}`)
   return employees.map((employee) => ({
     id: employee.id,
-    name: valuesOf(employee).employeeName ?? employee.name ?? '',
+    name: personName(employee),
     values: people.get(employee.id)!,
   }))
 }

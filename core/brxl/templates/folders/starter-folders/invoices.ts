@@ -30,6 +30,10 @@ import {
 const serviceTaxPeriod = '(year.id == 2017 and month.id < 7) or year.id < 2017'
 const gstPeriod = '(year.id == 2017 and month.id > 6) or year.id > 2017'
 
+/** Made anew, or it would keep the name of the one before. */
+const quarterOfMonth =
+  'quarter = {}; quarter.id = if(month.id > 9, "4", if(month.id > 6, "3", if(month.id > 3, "2", if(month.id > 0, "1", null))))'
+
 /** Options from a list of codes, for the whole record. */
 const codes = (list: string, code: string) =>
   `map(${list}, [entry], option = {}; option.id = entry.${code}; option.name = entry.${code}; option)`
@@ -259,7 +263,7 @@ export const invoices = starterFolder(() => ({
   fields: [
     select('month', 'Month', 'month', { ...inFiltersAndReports, defaults: '01', notnull: true }),
     select('year', 'Year', 'year', { ...inFiltersAndReports, defaults: '2017', notnull: true, expr: itemsOfContract }),
-    select('quarter', 'Quarter', 'quarter', { ...inFilters, readonlyExpr: 'true' }),
+    select('quarter', 'Quarter', 'quarter', { ...inFilters, readonlyExpr: 'true', expr: quarterOfMonth }),
     text('invoiceNo', 'Invoice No.', inFiltersAndReports),
     number('workingDays', 'Working Days', { ...inFiltersAndReports, defaults: 0 }),
     select('serviceTaxToBePaidByCustomer', 'Service Tax To Be Paid By Customer', 'serviceTaxToBePaidByCustomer', {
