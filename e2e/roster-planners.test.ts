@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
-import { configure, create } from './folders'
+import { chooseAction, configure, create } from './folders'
 import { onTop, readMessage } from './people'
-import { cell, daysOf, makeRoster, openRoster, run, storedPeriods } from './rosters'
+import { at, cell, daysOf, makeRoster, openRoster, run, storedPeriods } from './rosters'
 import { expect, test } from './system'
 
 const save = (page: Page) => onTop(page).getByRole('button', { name: 'Save', exact: true })
@@ -125,20 +125,61 @@ test('two planners work in one month, and nobody finds a day undone', async ({ p
   for (const planner of [page, other]) await expect.poll(() => monthOn(planner)).toEqual(stored)
 })
 
-test('somebody who plans and may open neither contracts nor holidays sees and changes the same month', async ({ page, system }) => {
-  const firm = await makeRoster(system)
-  const txns = ['create', 'edit', 'delete', 'view', 'list', 'attendanceAndLeaves'].map((id) => [
-    `allocation.txn.${id}`,
-    { id, label: id, permissions: 'env.employee.groups contains "team"' },
-  ])
+/** Gives the rights to everybody, and makes somebody who has no others. */
+async function makePlanner(firm: Awaited<ReturnType<typeof makeRoster>>, rights: Record<string, string[]>) {
+  const txns = Object.entries(rights).flatMap(([folder, ids]) =>
+    ids.map((id) => [`${folder}.txn.${id}`, { id, label: id, permissions: 'env.employee.groups contains "team"' }]),
+  )
   await configure(firm.ask, Object.fromEntries(txns))
   await create(firm.ask, 'employees', 'mina', { employeeName: 'Mina', password: firm.password, groups: ['team'] })
-  await openRoster(page, { ...firm, admin: 'mina' })
+  return { ...firm, admin: 'mina' }
+}
+
+const showView = (page: Page, name: string) => onTop(page).locator('.footer').getByRole('button', { name, exact: true }).click()
+
+test('somebody who may open no contracts sees and marks attendance, and nobody who has left', async ({ page, system }) => {
+  const firm = await makeRoster(system)
+  const left = await firm.hire('Sita Rao', { dateOfLeaving: at('2026-07-20') })
+  await firm.allocate(left, run('2026-07-01'))
+  const mina = await makePlanner(firm, { allocation: ['edit', 'list', 'attendanceAndLeaves'], attendance: ['create', 'edit'] })
+  await openRoster(page, mina)
+  await expect(onTop(page).getByText('Total Rows : 1', { exact: true })).toBeVisible()
+  await expect(page).toHaveTitle('Allocation - Brixholm')
+
+  await showView(page, 'Attendance')
+  await expect(cell(page, 0, 'total')).toHaveText('R: 208 (26)')
+  await expect(page).toHaveTitle('Attendance - Brixholm')
+  await expect(onTop(page).getByRole('heading', { level: 1 })).toHaveText('Attendance')
+  await cell(page, 0, '10').click()
+  await page.keyboard.press('Shift+ArrowRight')
+  await page.keyboard.press('Control+Shift+S')
+  await expect(cell(page, 0, '11')).toHaveText('SL')
+  await saveAll(page)
+  await page.reload()
+  await expect(cell(page, 0, '10')).toHaveText('SL')
+  await expect(page).toHaveTitle('Attendance - Brixholm')
+  await chooseAction(page, 'Default')
+  await expect(page).toHaveTitle('Attendance ( Default ) - Brixholm')
+  await expect(cell(page, 0, '10')).toHaveText('SL')
+  await showView(page, 'Allocation')
+  await expect(page).toHaveTitle('Allocation ( Default ) - Brixholm')
+})
+
+test('who may not see attendance is told so', async ({ page, system }) => {
+  await openRoster(page, await makePlanner(await makeRoster(system), { allocation: ['edit', 'list'] }))
+  await showView(page, 'Attendance')
+  await expect(onTop(page).getByRole('alert')).toContainText('You may not see attendance.')
+})
+
+test('somebody who plans and may open neither contracts nor holidays sees and changes the same month', async ({ page, system }) => {
+  const firm = await makeRoster(system)
+  const mina = await makePlanner(firm, { allocation: ['create', 'edit', 'delete', 'view', 'list', 'attendanceAndLeaves'] })
+  await openRoster(page, mina)
   await expect(cell(page, 0, 'total')).toHaveText('R: 200 (25)')
   await plan(page, 0, 4, 'N')
 
   await page.keyboard.press('Alt+I')
-  for (const text of ['Harb', 'D', 'G', 'mina']) {
+  for (const text of [String(firm.contract.id), 'D', 'G', 'mina']) {
     await page.keyboard.type(text)
     await page.keyboard.press('Tab')
   }
@@ -148,5 +189,5 @@ test('somebody who plans and may open neither contracts nor holidays sees and ch
   await saveAll(page)
   await plan(page, 0, 6, 'N')
   await saveAll(page)
-  expect((await storedPeriods(firm.ask)).Mina).toEqual(['2026-08-01 2026-08-04 E', '2026-08-05 2026-08-06 N', '2026-08-07 open E'])
+  expect((await storedPeriods(firm.ask)).Mina).toEqual(['2026-08-01 2026-08-04 E', '2026-08-05 2026-08-06 N', '2026-08-07 2027-12-31 E'])
 })

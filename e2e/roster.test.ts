@@ -124,6 +124,23 @@ test('only the days that change are cut, and own times travel with a copied day'
   await expect(cell(page, 0, '10')).toHaveText('E')
 })
 
+test('a month is printed with all its rows', async ({ page, system }) => {
+  const firm = await makeRoster(system)
+  for (let count = 2; count <= 20; count++) await firm.allocate(await firm.hire(`Guard ${count}`), run('2026-08-03', '2026-08-04', 'N'))
+  await openRoster(page, firm)
+  await expect(cell(page, 0, 'total')).toHaveText('R: 16 (2)')
+  await page.emulateMedia({ media: 'print' })
+  await page.evaluate(() => dispatchEvent(new Event('beforeprint')))
+  const printed = page.locator('.printed-month')
+  await expect(printed.getByRole('heading')).toHaveText('Allocation, August 2026')
+  await expect(printed.getByRole('row')).toHaveCount(1 + 20 + 1)
+  await expect(printed.getByRole('row', { name: 'Ravi Kumar' })).toContainText('R: 200 (25)')
+  await expect(printed.getByRole('row').last()).toContainText('Total Rows : 20')
+  await expect(cell(page, 0, 'total')).toBeHidden()
+  await page.evaluate(() => dispatchEvent(new Event('afterprint')))
+  await expect(printed).toHaveCount(0)
+})
+
 test('a blocked guard leaves the month and keeps what he has worked', async ({ page, system }) => {
   const firm = await makeRoster(system)
   await openRoster(page, firm)
@@ -174,6 +191,9 @@ test('a shift from midnight to midnight is asked about once', async ({ page, sys
   const shifts = field(page, 'shiftItems')
   const question = page.getByRole('alertdialog', { name: 'Confirm' })
   await shifts.getByRole('button', { name: '+ Add' }).click()
+  await press(page, 'Done')
+  await expect(question).toContainText('This shift has no name and lasts 24 hours, from 00:00 to 00:00. Is that right ?')
+  await question.getByRole('button', { name: 'Cancel' }).click()
   await onTop(page).getByLabel('Shift', { exact: true }).fill('D')
   await press(page, 'Done')
   await expect(question).toContainText('This shift lasts 24 hours, from 00:00 to 00:00. Is that right ?')

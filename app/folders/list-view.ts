@@ -24,6 +24,8 @@ export interface ListOptions {
   targetBusinessId?: number
   /** The link through which the folder was opened. */
   origDoctypeId?: string
+  /** What the layout shows in place of the folder's records. */
+  heading?: string
   /** Gets the row that is tapped, in place of opening it: somebody picks a record. */
   rowClickHandler?(row: Record<string, unknown>): unknown
 }
@@ -44,6 +46,7 @@ export function createListView(
   const values = reactive(startValues(folder, options)) as FilterValues
   const search = searchField(folder)
   const queryName = ref(options.queryName)
+  const heading = ref(options.heading)
   const applied = ref(0)
   const conditions = () => filterConditions(editorFields(folder), toRaw(values))
   const isLink = options.filterParams && options.queryName === undefined && options.clearFilters !== false
@@ -52,7 +55,7 @@ export function createListView(
 
   namePicked(folder, values)
 
-  return {
+  const view = {
     /** Each tab has its rows under a name of its own. */
     get name() {
       return takeName(tab.value)
@@ -80,6 +83,14 @@ export function createListView(
     get queryName() {
       return queryName.value
     },
+    /** For the page and its breadcrumb, when a layout shows something else than the folder's label says. */
+    get heading() {
+      return heading.value
+    },
+    set heading(text) {
+      heading.value = text
+      keep({ heading: text })
+    },
     /** The search box: one condition beside the others. */
     get searched() {
       return search && (vyxUtility.getObjectValueByKey<string | number>(values, fieldPath(search)) ?? null)
@@ -99,8 +110,10 @@ export function createListView(
     get isNarrowed() {
       return Object.entries(conditions()).some(([key, value]) => !isScope(key) && !vyxUtility.isEqual(value, ofLink[key]))
     },
-    /** The values as a saved view and a reload need them. */
-    plainValues: () => withPickedIds(editorFields(folder), toRaw(values)),
+    /** The values as a saved view needs them. */
+    plainValues: () => view.ofLayout.reduce(vyxUtility.deleteObjectByPath, plainValues()),
+    /** Paths of values that only the layout uses, such as the month of a roster. */
+    ofLayout: [] as string[],
     get applied() {
       return applied.value
     },
@@ -110,6 +123,7 @@ export function createListView(
     applyFilter,
     close: () => names.forEach((name) => folder.giveListName(name)),
   }
+  return view
 
   function entered() {
     void applied.value
@@ -132,7 +146,11 @@ export function createListView(
 
   /** So that a reload finds the list as it is. */
   function keepValues() {
-    keep({ queryName: queryName.value, filterParams: withPickedIds(editorFields(folder), toRaw(values)), clearFilters: false })
+    keep({ queryName: queryName.value, filterParams: plainValues(), clearFilters: false })
+  }
+
+  function plainValues(): FilterValues {
+    return withPickedIds(editorFields(folder), toRaw(values))
   }
 
   function chosenTab(): ListTab | undefined {

@@ -86,6 +86,7 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
   let copied: Row[] = []
   let isReady = false
 
+  view.ofLayout = customization.notSent ?? []
   const rows = createGridRows({ folder, listName: view.name, sent: customization.sent, changed: rowsChanged })
 
   const grid: Sheet = {
@@ -398,7 +399,9 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
     if (!isHidden) return
     const others = rows.all.filter((row) => isHidden(row) !== row.state.hide)
     for (const { state } of others) state.hide = !state.hide
-    if (others.length > 0) showRows()
+    if (others.length === 0) return
+    showRows()
+    if (vyxRowset.isWhole(view.name)) grid.totals.recalculate(others)
   }
 
   function shownRows(): readonly GridRow[] {

@@ -49,7 +49,8 @@ export function getKeyboardCommandsAllocation(roster: Roster): KeyboardCommand[]
     command('Ctrl+U', 'Uncheck All', ofDay(uncheckFullMonth)),
     command('Ctrl+C', 'Copy Cell', ofDay(copyCell)),
     command('Ctrl+V', 'Paste Cell', (cell) => pasteCell(roster, cell)),
-    command('Ctrl+Delete', 'Delete Cell', ofDay(uncheckDate)),
+    command('Ctrl+Delete', 'Delete Cell', (cell) => freeDays(roster, cell)),
+    command('Delete', 'Delete Cell', (cell) => freeDays(roster, cell)),
     command('Ctrl+ArrowLeft', 'Reset Start Date', ofDay(resetStartRange)),
     command('Ctrl+ArrowRight', 'Reset End Date', ofDay(resetEndRange)),
   ]
@@ -76,9 +77,19 @@ function uncheckFullMonth(roster: Roster, row: GridRow) {
   if (roster.hasDaysInMonth(row)) setPeriod(roster, row, setDays(periodOf(row), days[0]!, days.at(-1)!, null))
 }
 
-function uncheckDate(roster: Roster, row: GridRow, at: number) {
-  const day = roster.month.days[at]!
-  if (roster.monthOf(row).statuses[at]!.status !== 'unallocated') setPeriod(roster, row, setDays(periodOf(row), day, day, null))
+function freeDays(roster: Roster, cell?: GridCell) {
+  const { row, days } = targetOf(roster, cell) ?? {}
+  if (!row || !days) return
+  const { statuses } = roster.monthOf(row)
+  const planned = roster.month.days.filter((_, at) => days.includes(at) && statuses[at]!.status !== 'unallocated')
+  if (planned.length > 0) setPeriod(roster, row, withDays(periodOf(row), planned, null))
+}
+
+/** The selected days, else the focused one, of a row that may be changed. */
+function targetOf(roster: Roster, cell?: GridCell): { row: GridRow; days: number[] } | undefined {
+  const target = targetDays(roster, cell)
+  const row = roster.grid.rows.find(({ key }) => key === target?.key)
+  return target && row && roster.grid.checkTxn('edit', row) ? { row, days: target.days } : undefined
 }
 
 const dated = (row: GridRow) => periodOf(row).filter((run) => run.min)
@@ -123,9 +134,9 @@ function copyCell(roster: Roster, row: GridRow, at: number) {
 
 /** A day goes to other days of its own row. A free one frees them. */
 function pasteCell(roster: Roster, cell?: GridCell) {
-  const target = targetDays(roster, cell)
-  const row = roster.grid.rows.find(({ key }) => key === target?.key)
-  if (!target || !row || roster.copyCell?.key !== target.key || !roster.grid.checkTxn('edit', row)) return
+  const target = targetOf(roster, cell)
+  if (!target || roster.copyCell?.key !== target.row.key) return
+  const { row } = target
   const status = roster.copyCell.cellData as AllocationStatus
   const { shiftCode, shiftType } = status
   const times = hasOwnTimes(status) ? { inTime: status.inTime, outTime: status.outTime } : { inTime: null, outTime: null }
@@ -166,7 +177,7 @@ function rowsOfGuard(roster: Roster, row: GridRow): GridRow[] {
   })
 }
 
-const guardName = (row: GridRow) => {
+export const guardName = (row: GridRow) => {
   const guard = firstPicked(valuesOf(recordOf(row)).employeeId)
   return valuesOf(guard).employeeName || (guard && nameOf(guard)) || 'The guard'
 }

@@ -3,7 +3,8 @@
 import type { GridCell, KeyboardCommand } from 'app/grid/customizations'
 import type { AttendanceDay, StoredRow } from 'core/utils/vyx-payroll-engine/records'
 import { mayEnter } from './attendance'
-import { changeDays, updateAttDay } from './attendance-days'
+import { canEditAttendance, changeDays, updateAttDay } from './attendance-days'
+import { neighbourFolder } from './constraints'
 import type { Roster } from './roster'
 import { placeOf } from './rows'
 import { clearSelectedCells, dayOf, selectionCommands, targetDays } from './selection'
@@ -36,8 +37,8 @@ export function getKeyboardCommandsAttendance(roster: Roster): KeyboardCommand[]
       command(
         keys,
         text,
-        (cell) => markFullDayLeave(roster, code, cell),
-        () => mayEnter(roster, 'leaves'),
+        (cell) => (mayApproveLeaves(roster) ? giveLeave(roster, code, cell) : markDays(roster, code, cell)),
+        () => mayApproveLeaves(roster) || mayEnter(roster, 'attendance'),
       ),
     ),
   ]
@@ -61,8 +62,27 @@ function pasteCell(roster: Roster, cell?: GridCell) {
   void changeDays(roster, row, () => target.days.map(paste).includes(true))
 }
 
+const unapproved = { attributes: { customFields: { leaveStatus: { id: 'created' } } } }
+
+function mayApproveLeaves(roster: Roster): boolean {
+  const permitted = neighbourFolder(roster.grid, 'leaves').permittedTxns(unapproved)
+  return mayEnter(roster, 'leaves') && permitted.some(({ id }) => id === 'approve')
+}
+
+/** For who may not approve a leave: the absence stands in the attendance of each day. */
+function markDays(roster: Roster, attType: string, cell?: GridCell) {
+  const target = targetDays(roster, cell)
+  const row = rowOf(roster, target?.key)
+  if (!target || !row) return
+  const days = target.days.filter((at) => canEditAttendance(roster, row, at)).map((at) => roster.attendance.dayOf(row, at)!)
+  clearSelectedCells(roster)
+  void changeDays(roster, row, () =>
+    days.map((day) => updateAttDay(roster, row, day, { attType, shiftCode: day.shiftCode })).includes(true),
+  )
+}
+
 /** An approved leave over the selected days. It counts in all rows of the guard. */
-function markFullDayLeave(roster: Roster, code: string, cell?: GridCell) {
+function giveLeave(roster: Roster, code: string, cell?: GridCell) {
   const { attendance, grid, month } = roster
   const target = targetDays(roster, cell)
   const row = rowOf(roster, target?.key)

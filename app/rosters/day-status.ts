@@ -126,12 +126,14 @@ function shiftsOf(customer: RecordOf<'partners'>): Map<string, CustomerShift> {
 
 const shiftKey = (site: unknown, shiftCode: unknown) => JSON.stringify([site, shiftCode])
 
-/** The codes that the contract wants at the row's site for its designation. */
+/** The codes that the contract wants at the row's site for its designation. Who may not see its lines has all of the site. */
 export function getContractShifts(row: Allocation, contract: RecordOf<'contracts'> | undefined): string[] {
   const { designation, locationCode } = valuesOf(row)
   if (!locationCode || idOf(designation) === undefined) return []
-  const items = valuesOf(contract).contractItems ?? []
-  const own = items.filter((item) => idOf(item.locationCode) === locationCode && idOf(item.designation) === idOf(designation))
+  const items = valuesOf(contract).contractItems
+  const isOfSite = (item: { locationCode?: Select }) => idOf(item.locationCode) === locationCode
+  if (!items) return (valuesOf(customerOf(row)).shiftItems ?? []).filter(isOfSite).flatMap(({ shiftCode }) => shiftCode ?? [])
+  const own = items.filter((item) => isOfSite(item) && idOf(item.designation) === idOf(designation))
   return [...new Set(own.flatMap((item) => idOf(item.shiftCode) ?? []))].sort()
 }
 

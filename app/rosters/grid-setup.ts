@@ -2,17 +2,18 @@
 
 import { inFolder } from 'app/data/folder-ref'
 import { readTimeout } from 'app/data/http'
+import type { QueuedTxn } from 'app/data/txn-queue'
 import type { GridColumn, GridCustomization, GridRow } from 'app/grid/customizations'
 import { perApp } from 'app/per-app'
 import type { FieldsOf, RecordOf } from 'core/brxl/records'
 import type { Shift } from 'core/utils/vyx-payroll-engine/records'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
+import { oneDayInMS, timeOf } from 'core/utils/vyx-utility/date-values'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { isEqual } from 'core/utils/vyx-utility/objects'
-import { firstPicked, idOf } from 'core/utils/vyx-utility/record-values'
-import { h } from 'vue'
-import { getKeyboardCommandsAllocation, rowCommands } from './allocation-commands'
+import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { h, watch } from 'vue'
+import { getKeyboardCommandsAllocation, guardName, rowCommands } from './allocation-commands'
 import { dayForm, editDay } from './allocation-days'
 import { mayEnter } from './attendance'
 import { getKeyboardCommandsAttendance } from './attendance-commands'
@@ -20,7 +21,7 @@ import { attendanceForm, canEditAttendance, editAttendance } from './attendance-
 import type { FormColumn } from './cell-form'
 import CellFormEditor from './cell-form.vue'
 import { allocationCell, attendanceCell, shiftHint, totalCell, waitingCell } from './cells'
-import { formatHrsAndDays, localDate } from './day-status'
+import { formatHrsAndDays, lastDayOf, localDate } from './day-status'
 import EmptyMonth from './empty-month.vue'
 import MonthHeader from './month-header.vue'
 import { editTotals, totalsForm } from './month-totals'
@@ -28,8 +29,11 @@ import { addContractChoice, addContractPickers, chooseGuard, chooseSiteOrDesigna
 import { createRoster, periodPath, type Roster } from './roster'
 import RosterTools from './roster-tools.vue'
 import { isNew, placeOf } from './rows'
-import { clearSelectedCells } from './selection'
+import { clearSelectedCells, isSelected } from './selection'
 import { switchCurrentView, toggleHiddenRows } from './views'
+
+/** By the list. Whoever goes on to another view of it stays in his month. */
+const openRosters = perApp(() => new Map<string, Roster>())
 
 /** One for each open grid. */
 export function allocationRoster(): GridCustomization {
@@ -37,7 +41,10 @@ export function allocationRoster(): GridCustomization {
   return {
     configureGridCustomizations(grid, columns) {
       if (!roster) {
-        roster = createRoster(grid)
+        const open = openRosters(grid.folder.services)
+        roster = createRoster(grid, open.get(grid.id))
+        open.set(grid.id, roster)
+        grid.onLeave(() => open.get(grid.id) === roster && open.delete(grid.id))
         setUp(roster)
       }
       configureColumns(roster, columns)
@@ -58,7 +65,7 @@ export function allocationRoster(): GridCustomization {
     viewKey: () => `${roster.currentView}_${roster.month.month}_${roster.month.year}`,
     isHidden: (row) =>
       !roster.showsAll && !isUnfinished(row) && !row.state.refused && !roster.uncovered.has(row) && !roster.hasDaysInMonth(row),
-    notSent: [`${periodPath}.month`, `${periodPath}.year`],
+    notSent: ['month', 'year', 'view'].map((key) => `${periodPath}.${key}`),
     sent: (row, userInput) => withPeriodBefore(row, userInput),
     navigated: () => roster.selectedCells && clearSelectedCells(roster),
     discarded() {
@@ -97,8 +104,26 @@ function setUp(roster: Roster) {
     { keys: 'Alt+G', text: 'Hide/Unhide Rows', group: 'Grid', active: isAllocation, run: () => toggleHiddenRows(roster) },
     ...rowCommands(roster),
   )
+  grid.onLeave(events.on('changesAnswered', ({ txnQueue, rows }) => txnQueue.forEach((txn, at) => keepNewRow(roster, txn, rows[at]))))
   // What was moved to another month has left this one.
   grid.onLeave(events.on('vyxTxnQueueProcessed', grid.recalcHideRow))
+  // A selection ends where the focus leaves it, or the next key would change days at which nobody looks.
+  grid.onLeave(watch(grid.getFocusedCell, (cell) => roster.selectedCells && !isSelected(roster, cell) && clearSelectedCells(roster)))
+  grid.onLeave(() => {
+    // The page goes on with another layout.
+    if (grid.view.values.template !== 'vgrid') grid.view.heading = undefined
+  })
+}
+
+/** A new row stays in sight, also when its guard has left and so has no days. Not every planner could know it before. */
+function keepNewRow(roster: Roster, { txnId, id, list }: QueuedTxn, record: object | null | undefined) {
+  const { grid, month } = roster
+  const row = txnId === 'create' && list === grid.view.name && record ? grid.getRowById(id as number) : undefined
+  if (!row) return
+  roster.uncovered.add(row)
+  if (lastDayOf(record as RecordOf<'allocation'>) >= month.days[0]!.getTime()) return
+  const text = `${guardName(row)} has left and gets no days in ${vyxUtility.getMonthName(month.month)} ${month.year}.`
+  grid.folder.services.dialogs.showNotice(text)
 }
 
 /**
@@ -151,9 +176,12 @@ function contractsWith(places: Basis['places']): Roster['contracts'] {
   const byContract = grouped(places, ({ contractId }) => idOf(contractId))
   const contracts = [...byContract.values()].map((lines) => {
     const contractItems = lines.map(({ locationCode, designation, shiftCode }) => ({ locationCode, designation, shiftCode }))
-    // When it begins and ends they don't see.
-    const customFields = { customerId: lines[0]!.customerId, contractPeriod: {}, contractItems }
-    return { ...firstPicked(lines[0]!.contractId), attributes: { customFields } } as unknown as RecordOf<'contracts'>
+    const { customerId, contractId } = lines[0]!
+    const contract = firstPicked(contractId) as RecordOf<'contracts'> | undefined
+    return {
+      ...contract,
+      attributes: { customFields: { ...valuesOf(contract), customerId, contractItems } },
+    } as unknown as RecordOf<'contracts'>
   })
   return new Map(contracts.map((contract) => [contract.id, contract]))
 }
@@ -237,6 +265,14 @@ const attendanceDay = (roster: Roster, at: number): DayOfView => ({
   accepted: (row, entered) => void editAttendance(roster, row, at, entered),
 })
 
+/** Outside of its contract nobody has attendance, whatever is planned. */
+function withoutContract(roster: Roster, row: GridRow): string | undefined {
+  const { min, max } = valuesOf(roster.contractOf(row)).contractPeriod ?? {}
+  const { days } = roster.month
+  if (max && timeOf(max) < days[0]!.getTime()) return 'Contract ended'
+  return min && timeOf(min) > days.at(-1)!.getTime() ? 'Contract not begun' : undefined
+}
+
 function totalColumn(roster: Roster): FormColumn {
   const { attendance, currentView } = roster
   const isAllocation = currentView === 'allocation'
@@ -247,7 +283,9 @@ function totalColumn(roster: Roster): FormColumn {
     frozen: 'right',
     draw: (row) => {
       if (isAllocation) return totalCell(roster, row, roster.monthOf(row).total)
-      return attendance.isWaiting(row) ? waitingCell() : totalCell(roster, row, attendance.monthOf(row).total)
+      return attendance.isWaiting(row)
+        ? waitingCell()
+        : (withoutContract(roster, row) ?? totalCell(roster, row, attendance.monthOf(row).total))
     },
     editor: CellFormEditor,
     canEdit: (row) => !isAllocation && attendance.getAttSheet(row) !== undefined && mayEnter(roster, 'attendance'),

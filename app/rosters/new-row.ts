@@ -93,7 +93,8 @@ function usePicker(grid: FolderGrid, column: GridColumn, formOf: FormColumn['for
   }
   const optionFor = (row: GridRow, letters: string) => {
     const options = formOf(row).controls[0]!.source!.data as Picked[]
-    const picked = options.find((option) => option?.label?.toLowerCase().startsWith(letters.toLowerCase()))
+    const isMeant = (option: Picked) => String(option?.id) === letters || option?.label?.toLowerCase().startsWith(letters.toLowerCase())
+    const picked = options.find(isMeant)
     return picked && { picked }
   }
   Object.assign(column, { editor: CellFormEditor, formOf, accepted } satisfies Partial<FormColumn<Entered>>)

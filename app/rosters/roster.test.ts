@@ -4,10 +4,10 @@ import type { AttendanceSheet, StoredRow } from 'core/utils/vyx-payroll-engine/r
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { expect, test, vi } from 'vitest'
-import { allocationStatuses, formatHrsAndDays, getTotalAllocationHrsAndDays } from './day-status'
+import { allocationStatuses, formatHrsAndDays, getContractShifts, getTotalAllocationHrsAndDays } from './day-status'
 import { spreadTotals } from './month-totals'
 import { periodPath } from './roster'
-import { allocation, at, openRoster, run } from './testing'
+import { allocation, at, contract, openRoster, run } from './testing'
 
 const dayOf = (instant: unknown) => (instant ? new Date(Date.parse(String(instant)) + 5.5 * 3_600_000).toISOString().slice(5, 10) : 'open')
 const summary = (period: unknown) => (period as any[]).map(({ min, max, shiftCode }) => `${dayOf(min)} ${dayOf(max)} ${shiftCode}`)
@@ -48,6 +48,30 @@ test('who has left is neither planned nor counted after his last day, and gets n
   press('Ctrl+A', 1, 5)
   expect(queue.isEmpty()).toBe(true)
   await vi.waitFor(() => expect(grid.totals.textOf(day('total'))).toBe('R: 88 (11)\n'))
+})
+
+test('a new row of somebody who has left stays in sight, and its planner hears why it is empty', async () => {
+  const old = allocation(1, [run('2026-07-01')])
+  const stored = vyxUtility.clone(old)
+  Object.assign(valuesOf(valuesOf(stored).employeeId![0]), { dateOfLeaving: at('2026-07-12') })
+  const { grid, services, day } = await openRoster([], () => [
+    { ...stored, id: 900 },
+    { status: 'ok', message: [] },
+  ])
+  const showNotice = vi.spyOn(services.dialogs, 'showNotice').mockReturnValue()
+  grid.insertRow(vyxUtility.clone({ attributes: old.attributes }) as never)
+  await grid.saveRows()
+  expect(showNotice).toHaveBeenCalledWith('Guard 10001 has left and gets no days in August 2026.')
+  expect(grid.rows.filter(grid.isShown)).toHaveLength(1)
+  await vi.waitFor(() => expect(grid.totals.textOf(day('contractId'))).toBe('Total Rows : 1'))
+})
+
+test('the rows are counted as they are shown', async () => {
+  const { grid, press, day } = await openRoster([allocation(1, [run('2026-07-01')]), allocation(2, [run('2026-09-01')])])
+  const count = () => grid.totals.textOf(day('contractId'))
+  await vi.waitFor(() => expect(count()).toBe('Total Rows : 1'))
+  press('Alt+G', 1, 4)
+  await vi.waitFor(() => expect(count()).toBe('Total Rows : 2'))
 })
 
 test('an edit sends from what it was made, and moves the sums', async () => {
@@ -163,6 +187,36 @@ test.each([
   expect(txn && summary(vyxUtility.getObjectValueByKey(txn.userInput, periodPath))).toEqual(expected)
 })
 
+test('"Delete" frees the selected days, and elsewhere only the day in focus', async () => {
+  const { press, queue } = await openRoster([
+    allocation(1, [run('2026-08-01', '2026-08-09')]),
+    allocation(2, [run('2026-08-01', '2026-08-09')]),
+  ])
+  press('Shift+ArrowRight', 1, 4)
+  press('Shift+ArrowRight', 1, 5)
+  press('Delete', 1, 6)
+  press('Delete', 2, 5)
+  expect(queue.getTxnQueue().map(({ userInput }) => summary(vyxUtility.getObjectValueByKey(userInput, periodPath)))).toEqual([
+    ['08-01 08-03 E', '08-07 08-09 E'],
+    ['08-01 08-04 E', '08-06 08-09 E'],
+  ])
+})
+
+test('neither a saved view nor a cleared filter leads to another month', async () => {
+  const { view, grid } = await openRoster([allocation(1, [run('2026-07-01')])])
+  const periodIn = (values: object) => vyxUtility.getObjectValueByKey(values, periodPath)
+  expect([periodIn(view.values), periodIn(view.plainValues())]).toEqual([{ month: 8, year: 2026 }, {}])
+  vyxUtility.deleteObjectByPath(view.values, periodPath)
+  grid.refreshGridCols()
+  expect(periodIn(view.values)).toEqual({ month: 8, year: 2026 })
+})
+
+test('who may not see the lines of a contract chooses among all shifts of the site', () => {
+  const row = allocation(1, [])
+  expect(getContractShifts(row, contract as never)).toEqual(['E', 'N', 'X'])
+  expect(getContractShifts(row, { id: 3, attributes: { customFields: {} } })).toEqual(['E', 'N'])
+})
+
 test('times outside of the shift are refused, and another shift brings its own', async () => {
   const { accept, queue, services } = await openRoster([allocation(1, [run('2026-08-01', '2026-08-31')])])
   const edit = (shiftCode: string, inTime = '0360', outTime = '0840') => ({
@@ -220,6 +274,22 @@ test('attendance of another month is dropped, an unsaved day stays, and two rows
   expect(grid.totals.textOf(day(5))).toBe('16')
   accept(3, 5, { attType: { id: 'A' }, shiftType: { id: 'regular' }, shiftCode: { id: 'E' }, workingHrs: 8, overtimeHrs: 0 })
   await vi.waitFor(() => expect(grid.totals.textOf(day(5))).toBe('8'))
+})
+
+test('a new row that nobody has begun to fill is not stored with the change to attendance', async () => {
+  const { grid, asked } = await openRoster([allocation(1, [run('2026-07-01')])], () => [{ id: 1, attRows: [], leaveRows: [] }])
+  grid.insertRow()
+  grid.footerButtons.find(({ id }) => id === 'attendance')!.onClick()
+  await vi.waitFor(() => expect(asked.at(-1)!.body.txnId).toBe('attendanceAndLeaves'))
+  expect(sent(asked)).toBeUndefined()
+})
+
+test('beyond the end of a contract the attendance says why it is empty', async () => {
+  const planned = vyxUtility.clone(allocation(1, [run('2026-07-01')]))
+  valuesOf(valuesOf(planned).contractId![0]).contractPeriod = { min: at('2026-01-01'), max: at('2026-07-31') }
+  const { grid, day } = await openRoster([planned], () => [{ id: 1, attRows: [], leaveRows: [] }])
+  grid.footerButtons.find(({ id }) => id === 'attendance')!.onClick()
+  await vi.waitFor(() => expect(day('total').draw!(grid.getRowById(1)!)).toBe('Contract ended'))
 })
 
 test('the totals of a month are spread over its days', () => {

@@ -78,16 +78,17 @@ export interface Roster {
   hasDaysInMonth(row: GridRow): boolean
 }
 
-export function createRoster(grid: FolderGrid): Roster {
+/** Begins with the month and the view of the roster `before`, unless its own are known. */
+export function createRoster(grid: FolderGrid, before?: Roster): Roster {
   const { vyxShell } = grid.folder.services
   const { timezone = '', businessId } = vyxShell.getEnv() as { timezone?: string; businessId?: number }
-  const view = shallowRef<RosterView>('allocation')
+  const view = shallowRef<RosterView>((ofPeriod().view ?? before?.currentView) === 'attendance' ? 'attendance' : 'allocation')
   const calendar = shallowRef<RosterCalendar>({
     holidays: {},
     businessRow: { id: businessId, attributes: { customFields: vyxShell.getProfileData(businessId) } },
   })
   const months = new WeakMap<GridRow, { madeFrom: unknown[]; month: RowMonth }>()
-  let shown: RosterMonth | undefined
+  let shown = before?.month
   let free: { month: RosterMonth; calendar: RosterCalendar; days: boolean[] } | undefined
 
   const roster: Roster = {
@@ -98,6 +99,9 @@ export function createRoster(grid: FolderGrid): Roster {
     },
     set currentView(value) {
       view.value = value
+      keepInPeriod({ view: value })
+      grid.view.keepValues()
+      nameView()
     },
     get month() {
       const { month, year } = chosenMonth()
@@ -140,20 +144,35 @@ export function createRoster(grid: FolderGrid): Roster {
   }
   const attendance = createAttendance(roster)
   const sums = createMonthSums(roster)
+  nameView()
   return roster
 
-  /** It stands among the filter values, which somebody may have cleared. */
+  /** The page says what it shows. */
+  function nameView() {
+    const heading = view.value === 'attendance' ? 'Attendance' : undefined
+    if (grid.view.heading !== heading) grid.view.heading = heading
+  }
+
+  /** Month and view stand among the filter values, which somebody may have cleared. */
+  function ofPeriod(): { month?: unknown; year?: unknown; view?: unknown } {
+    return vyxUtility.getObjectValueByKey<object>(grid.view.values, periodPath) ?? {}
+  }
+
+  function keepInPeriod(values: object) {
+    vyxUtility.setObjectValueByKey(grid.view.values, periodPath, { ...ofPeriod(), ...values })
+  }
+
   function chosenMonth(): { month: number; year: number } {
-    const value = vyxUtility.getObjectValueByKey<{ month?: unknown; year?: unknown }>(grid.view.values, periodPath)
-    const [month, year] = [Number(value?.month), Number(value?.year)]
+    const value = ofPeriod()
+    const [month, year] = [Number(value.month), Number(value.year)]
     if (month >= 1 && month <= 12 && year > 0) return { month, year }
+    if (shown) return chooseMonth(shown.month, shown.year)
     const today = vyxUtility.translateDateToBusinessTimezone(new Date(), timezone)
     return chooseMonth(today.getMonth() + 1, today.getFullYear())
   }
 
   function chooseMonth(month: number, year: number) {
-    const others = vyxUtility.getObjectValueByKey<object>(grid.view.values, periodPath)
-    vyxUtility.setObjectValueByKey(grid.view.values, periodPath, { ...others, month, year })
+    keepInPeriod({ month, year })
     return { month, year }
   }
 

@@ -7,9 +7,14 @@ export function dayOf({ id }: GridColumn): number | undefined {
   return /^\d+$/.test(id) ? Number(id) - 1 : undefined
 }
 
+export function isSelected({ selectedCells }: Roster, cell?: GridCell): boolean {
+  const at = cell && dayOf(cell.column)
+  return at !== undefined && selectedCells?.key === cell!.row.key && selectedCells.days.includes(at)
+}
+
 /** The selected days, else that of the focused cell. */
-export function targetDays({ selectedCells }: Roster, cell?: GridCell): { key: string; days: number[] } | undefined {
-  if (selectedCells && selectedCells.days.length > 0) return selectedCells
+export function targetDays(roster: Roster, cell?: GridCell): { key: string; days: number[] } | undefined {
+  if (isSelected(roster, cell)) return roster.selectedCells
   const at = cell && dayOf(cell.column)
   return at === undefined ? undefined : { key: cell!.row.key, days: [at] }
 }

@@ -1,5 +1,6 @@
 /** Which month and which view a roster shows. */
 import type { Roster, RosterView } from './roster'
+import { isNew, placeOf } from './rows'
 
 /** Saves first. When nobody answers, the view stays; a change that was refused stays with its row. */
 export async function switchCurrentView(roster: Roster, target?: RosterView) {
@@ -7,7 +8,7 @@ export async function switchCurrentView(roster: Roster, target?: RosterView) {
   const { loader } = grid.folder.services
   const cell = grid.getFocusedCell()
   try {
-    await loader.during(grid.saveRows())
+    await loader.during(saveFilledRows(roster))
   } catch {
     // The queue has told why.
     return
@@ -22,6 +23,14 @@ export async function switchCurrentView(roster: Roster, target?: RosterView) {
   }
   grid.refreshGridCells(grid.rows)
   if (cell) grid.setFocusedCell(cell)
+}
+
+/** Nobody asked for a save, so a new row that is still empty goes. What was typed may be looked for until now. */
+async function saveFilledRows({ grid }: Roster) {
+  await grid.whenFound()
+  const empty = grid.rows.filter((row) => isNew(row) && Object.values(placeOf(row)).every((part) => part === undefined))
+  if (empty.length > 0) grid.deleteRow(empty)
+  await grid.saveRows()
 }
 
 /** The rows stay; those without a day in the month are hidden. */

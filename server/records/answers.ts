@@ -1,4 +1,5 @@
 /** The last step of every answer: each record keeps the fields that its reader may see. */
+import { toldOfPicks } from 'core/brxl/templates/folders/told-of-picks'
 import type { VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { fileFields, filePreview } from './file-fields'
 import type { Folder } from './folder'
@@ -15,8 +16,8 @@ type Allowed = ReadonlySet<string> | 'all'
 const alwaysSent = new Set(['id', 'type', 'name', 'txnDate', 'creationDate', 'lastModified', 'ownerBusinessId', 'createdByUserName'])
 
 /** Makes answers for one caller. `mayView` may be known already, from the query that found the record. */
-export function createAnswers(doctypes: VyxDoctypes, { args }: Folder, records: Records) {
-  const rights = new Map<string, { mayView: (record: StoredRecord) => boolean; mayList: boolean }>()
+export function createAnswers(doctypes: VyxDoctypes, { args, id: listed }: Folder, records: Records) {
+  const rights = new Map<string, { mayView: (record: StoredRecord) => boolean; inRow: Allowed; inPick: Allowed }>()
   const cut = new Map<StoredRecord, StoredRecord>()
 
   return (record: StoredRecord, mayView?: boolean): StoredRecord => {
@@ -28,17 +29,21 @@ export function createAnswers(doctypes: VyxDoctypes, { args }: Folder, records: 
 
   /** Whoever lists the folder sees its rows; a picked record shows no more than that. */
   function allowedFields(record: StoredRecord, { folder, row }: Origin, mayView: boolean | undefined, isRow = false): Allowed {
-    const shown = shownFields(doctypes, args, folder)
-    if (row.deleted) return shown.inPickers
-    const { mayView: viewed, mayList } = rightsIn(folder)
+    if (row.deleted) return shownFields(doctypes, args, folder).inPickers
+    const { mayView: viewed, inRow, inPick } = rightsIn(folder)
     if (mayView ?? viewed(record)) return 'all'
-    return mayList || isRow ? shown.inList : shown.inPickers
+    return isRow ? inRow : inPick
   }
 
-  function rightsIn({ id }: FolderPlan) {
+  function rightsIn(folder: FolderPlan) {
+    const { id } = folder
     const known = rights.get(id)
     if (known) return known
-    const found = { mayView: rightOn(doctypes, args, id, 'view'), mayList: mayOnAll(doctypes, args, id, 'list') }
+    const { inList, inPickers } = shownFields(doctypes, args, folder)
+    const shown = mayOnAll(doctypes, args, id, 'list') ? inList : inPickers
+    const told: Record<string, readonly string[] | undefined> = toldOfPicks[listed] ?? {}
+    const inPick: Allowed = shown === 'all' ? shown : new Set([...shown, ...(told[id] ?? [])])
+    const found = { mayView: rightOn(doctypes, args, id, 'view'), inRow: inList, inPick }
     rights.set(id, found)
     return found
   }

@@ -54,7 +54,10 @@ function employeeOf(picked: unknown): string | undefined {
 async function readAllocations({ system, db, session, folder, plan }: TxnRun, asked: unknown[]): Promise<RecordRow[]> {
   const { doctypes } = system
   const right = ruleCondition(doctypes, folder.args, folder.id, plan.txnId)
-  if (right === false) throw new Refusal(403, `You may not run "${plan.label}" in "${folder.label}".`)
+  if (right === false) {
+    const reason = `You may not see attendance. An administrator can give you the right "${plan.label}" in "${folder.label}".`
+    throw new Refusal(403, reason)
+  }
   const ids = [...new Set(asked.map(Number))].filter(Number.isSafeInteger)
   if (!ids.length) return []
   const rows = (await visibleRows({ ...system, db }, session, folder, ids)).map(({ row }) => row)

@@ -206,9 +206,20 @@ describe.each(testEngines)('the roster on %s', (engine) => {
     const own = places.find(({ contractId }: any) => contractId[0].id === firstContract)
     expect(own).toMatchObject({ locationCode: 'Dock 4', shiftCode: 'E', designation: [{ id: guard, name: 'Guard' }] })
     expect(Object.keys(own).sort()).toEqual(['contractId', 'customerId', 'designation', 'locationCode', 'shiftCode'])
-    expect(own.contractId[0].attributes.customFields).toEqual({})
     expect((await basis(boss)).body.places).toEqual([])
     expect((await basis(await test.signUp('other'))).body).toEqual({ holidays: [], places: [] })
+
+    const weeklyRestPolicyItems = [{ weeklyRestPolicy: 'everyMonday' }]
+    const leaver = await works.hire('Leaver', { dateOfLeaving: day('2026-08-12'), weeklyRestPolicyItems, panNo: 'ABCDE1234F' })
+    const id = await works.allocate(leaver, '2026-07-01', null)
+    const [row] = await planner.list('allocation', { id: [id] })
+    const { contractId, employeeId } = valuesOf<any>(row)
+    for (const picked of [contractId[0], own.contractId[0]])
+      expect(Object.keys(valuesOf<any>(picked)).sort()).toEqual(['attendancePolicy', 'contractPeriod'])
+    expect(valuesOf(employeeId[0])).toMatchObject({ dateOfLeaving: day('2026-08-12'), weeklyRestPolicyItems: [{}] })
+    expect(valuesOf<any>(employeeId[0]).panNo).toBeUndefined()
+    const [elsewhere] = await planner.list('employees', { id: [leaver] })
+    expect(valuesOf<any>(elsewhere).dateOfLeaving).toBeUndefined()
   })
 
   it('a contract tells what it promises and what is delivered', async () => {

@@ -325,7 +325,7 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
     Object.assign(page.options, options)
     if (!page.viewState) return
     page.viewState.kept = { ...page.viewState.kept, ...options }
-    localStore.set(storedWay, viewStates.value)
+    keepWay([...viewStates.value])
   }
 
   /** A place stands in the way once: its earlier page goes. */

@@ -22,7 +22,8 @@ export function breadcrumbsOf(stack: ViewState[], typeOf: FolderType): ViewState
   return [...stack.slice(0, container + 1), ...stack.slice(Math.max(folder, container + 1))]
 }
 
-export const labelOf = ({ pageOptions, folderId, path }: ViewState) => pageOptions.label ?? folderId ?? path?.replace('.html', '')
+export const labelOf = ({ pageOptions, kept, folderId, path }: ViewState) =>
+  kept?.heading ?? pageOptions.label ?? folderId ?? path?.replace('.html', '')
 
 /** The same folder of two businesses counts as two. */
 export function isSamePlace(one: ViewState, other: ViewState): boolean {
