@@ -16,7 +16,7 @@ export function atMost(count: number): <Result>(work: () => Promise<Result>) => 
 }
 
 /** Lets only one piece of work of each kind run at a time. */
-export function oneOfEach<Kind>(): <Result>(kind: Kind, work: () => Promise<Result>) => Promise<Result> {
+function oneOfEach<Kind>(): <Result>(kind: Kind, work: () => Promise<Result>) => Promise<Result> {
   const last = new Map<Kind, Promise<unknown>>()
   return (kind, work) => {
     const own = (last.get(kind) ?? Promise.resolve()).then(work)
@@ -24,4 +24,16 @@ export function oneOfEach<Kind>(): <Result>(kind: Kind, work: () => Promise<Resu
     last.set(kind, end)
     return own
   }
+}
+
+/** Who asks for some work, and in which firm. */
+export interface Asker {
+  userId: number
+  businessId?: number
+}
+
+/** Lets each firm do one piece of work at a time, in which each of its people has one: many of his keep no colleague waiting. */
+export function fairTurns(): <Result>(asker: Asker, work: () => Promise<Result>) => Promise<Result> {
+  const [ofPerson, ofFirm] = [oneOfEach<number>(), oneOfEach<number | undefined>()]
+  return ({ userId, businessId }, work) => ofPerson(userId, () => ofFirm(businessId, work))
 }

@@ -1,6 +1,6 @@
 /** Firms write layouts and rules, and what fails in them must not fill the log. */
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { type LogSubject, writeLogWith } from 'core/utils/vyx-utility/logging'
+import { type LogSubject, writeLogWith } from 'core/utils/vyx-utility/log-writer'
 
 const longestLine = 300
 /** Long enough for a reason. The text that failed stands before it. */

@@ -8,7 +8,11 @@ const payslips = Array.from({ length: 20 }, (_, at) => `<h1>Payslip ${at}</h1><t
 const few = { iterations: 3, warmupIterations: 1, time: 0, warmupTime: 0 }
 
 describe('20 single sheets', () => {
-  bench('asked for at once', async () => void (await Promise.all(payslips.map((text) => pdfOf(text, { businessId: 1 })))), few)
+  bench(
+    'asked for at once',
+    async () => void (await Promise.all(payslips.map((text) => pdfOf(text, { asker: { businessId: 1, userId: 1 } })))),
+    few,
+  )
   bench(
     'by the browser alone, each on a new page',
     () =>

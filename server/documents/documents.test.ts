@@ -6,7 +6,7 @@ import { withBrowser } from './browser'
 import { pdfTexts } from './testing'
 
 const timezone = '+05:30'
-const businessId = 1
+const asker = { businessId: 1, userId: 11 }
 const joined = new Date('2026-08-04T18:30:00Z') // 5 August for the business
 
 const register: Sheet = {
@@ -37,7 +37,7 @@ const invoice = (number: number, lines = 3) =>
 
 it('each record begins on a sheet, or in a column, and a long one runs on', async () => {
   const invoices = [invoice(1), invoice(2, 90), invoice(3)]
-  const single = await pdfTexts(await pdfOf(invoices, { businessId, footer: true }))
+  const single = await pdfTexts(await pdfOf(invoices, { asker, footer: true }))
   expect(single.length).toBeGreaterThan(3)
   expect(single.filter((text) => text.includes('Invoice'))).toHaveLength(3)
   expect(single.join(' ').match(/Guard/g)).toHaveLength(96)
@@ -46,7 +46,7 @@ it('each record begins on a sheet, or in a column, and a long one runs on', asyn
     await pdfTexts(
       await pdfOf(
         [1, 2, 3, 4, 5].map((each) => invoice(each)),
-        { businessId, perPage: 2 },
+        { asker, perPage: 2 },
       ),
     ),
   ).toHaveLength(3)
@@ -62,7 +62,7 @@ it('a layout runs nothing and loads nothing but the pictures that it may have', 
     <img src="/media/7"><p>&lt;b&gt;Rao &amp; Söhne&lt;/b&gt; राव</p>`
   const [text] = await pdfTexts(
     await pdfOf(layout, {
-      businessId,
+      asker,
       async picture(id) {
         asked.push(id)
         return { type: 'image/png', content: picture }
@@ -74,12 +74,17 @@ it('a layout runs nothing and loads nothing but the pictures that it may have', 
   expect(asked).toEqual([7])
 })
 
-it('a firm whose documents take long keeps no other one waiting', async () => {
+it('whose documents take long keeps no other firm waiting, and a colleague for the first alone', async () => {
   let give = () => {}
   const late = new Promise<undefined>((resolve) => (give = () => resolve(undefined)))
-  const slow = Array.from({ length: 3 }, () => pdfOf('<img src="/media/7">Slow', { businessId, picture: () => late }))
-  expect(await pdfTexts(await pdfOf('Payslip', { businessId: 2 }))).toEqual(['Payslip'])
+  const slow = Array.from({ length: 3 }, () => pdfOf('<img src="/media/7">Slow', { asker, picture: () => late }))
+  expect(await pdfTexts(await pdfOf('Payslip', { asker: { businessId: 2, userId: 21 } }))).toEqual(['Payslip'])
+  const ready: string[] = []
+  slow.forEach((pdf) => pdf.then(() => ready.push('slow')))
+  const colleague = pdfOf('Payslip', { asker: { businessId: 1, userId: 12 } }).then(() => ready.push('colleague'))
   give()
+  await Promise.all([...slow, colleague])
+  expect(ready).toEqual(['slow', 'colleague', 'slow', 'slow'])
   expect(await Promise.all(slow.map(async (pdf) => pdfTexts(await pdf)))).toEqual([['Slow'], ['Slow'], ['Slow']])
 })
 
@@ -95,19 +100,19 @@ it.each([
     return new Promise<undefined>(() => {})
   }
   const records = Array<string>(count).fill('<img src="/media/7">')
-  await expect(pdfOf(records, { businessId, picture })).rejects.toThrow('This document takes too long to print.')
+  await expect(pdfOf(records, { asker, picture })).rejects.toThrow('This document takes too long to print.')
   expect(timeout).toHaveBeenCalledWith(seconds * 1000)
   timeout.mockRestore()
-  expect(await pdfTexts(await pdfOf('Invoice', { businessId }))).toEqual(['Invoice'])
+  expect(await pdfTexts(await pdfOf('Invoice', { asker }))).toEqual(['Invoice'])
 })
 
 it('a server without a browser says what is missing, and a lost browser is replaced', async () => {
   await withBrowser((browser) => browser.close())
   vi.stubEnv('PATH', '').stubEnv('CHROMIUM_PATH', '')
-  await expect(pdfOf('Invoice', { businessId })).rejects.toMatchObject({
+  await expect(pdfOf('Invoice', { asker })).rejects.toMatchObject({
     status: 422,
     message: expect.stringContaining('PDFs need Chromium on the server.'),
   })
   vi.unstubAllEnvs()
-  expect(await pdfTexts(await pdfOf('Invoice', { businessId }))).toEqual(['Invoice'])
+  expect(await pdfTexts(await pdfOf('Invoice', { asker }))).toEqual(['Invoice'])
 })

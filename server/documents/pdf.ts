@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import type { Browser, Route } from 'playwright-core'
-import { atMost, oneOfEach } from 'server/at-most'
+import { type Asker, atMost, fairTurns } from 'server/at-most'
 import { withBrowser } from './browser'
 import { cleaned } from './cleaner'
 import { inTime } from './in-time'
@@ -14,8 +14,7 @@ export interface Picture {
 }
 
 interface PdfOptions extends PageOptions {
-  /** The firm that asks for it. */
-  businessId: number
+  asker: Asker
   /** How many stand in a single text. */
   records?: number
   /** A line below each page with its number. */
@@ -30,22 +29,22 @@ interface PdfOptions extends PageOptions {
 const fewRecords = 20
 const longestWait = { few: 30_000, many: 2 * 60_000 }
 
-const ofFirm = oneOfEach<number>()
+const inFirm = fairTurns()
 const inTurn = atMost(2)
 const installed = createRequire(import.meta.url)
 
 /**
  * A PDF of stored markup. Several texts begin on a sheet each. Scripts do not run, and nothing but the given pictures is loaded.
- * A firm has one document made at a time, so that its slow ones keep nobody else waiting.
+ * A firm has one document made at a time, and each of its people in turn, so that slow ones keep nobody else waiting for long.
  */
 export function pdfOf(html: string | string[], options: PdfOptions): Promise<Uint8Array> {
   const texts = [html].flat()
-  const { businessId, records = texts.length } = options
+  const { asker, records = texts.length } = options
   const make = async (browser: Browser) => {
     const end = AbortSignal.timeout(records > fewRecords ? longestWait.many : longestWait.few)
     return print(browser, documentOf(await cleaned(browser, texts, end), options), options, end)
   }
-  return ofFirm(businessId, () => inTurn(() => withBrowser(make)))
+  return inFirm(asker, () => inTurn(() => withBrowser(make)))
 }
 
 /** What is scrolled on the screen would be cut off on paper. */

@@ -175,7 +175,7 @@ describe('uploaded files', () => {
     }
     expect(await thumbnail(lying, 'photo.jpg')).toMatchObject({ width: 240, height: 480 })
     expect((await thumbnail(lying, 'photo.jpg')).exif).toBeUndefined()
-    expect(await thumbnail(await pdfOf('<h1>Invoice</h1>', { businessId: 1 }), 'invoice.pdf')).toMatchObject({
+    expect(await thumbnail(await pdfOf('<h1>Invoice</h1>', { asker: { businessId: 1, userId: 1 } }), 'invoice.pdf')).toMatchObject({
       format: 'webp',
       width: 1000,
     })

@@ -1,6 +1,7 @@
 import { Readable } from 'node:stream'
 import multipart, { type MultipartFile } from '@fastify/multipart'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import type { Session } from 'server/accounts/sessions'
 import { type StoredFile, shownTypes } from 'server/files'
 import { keepUpload, logoOf, nameToSave, noteLocation, openMedia, thumbnailOf } from 'server/media'
 import { Refusal } from 'server/refusal'
@@ -31,16 +32,16 @@ export async function mediaRoutes(server: FastifyInstance, system: System) {
     const thumbnail = /^thumb_(\d+)\.png$/.exec(id)?.[1]
     const mediaId = numberIn(thumbnail ?? id)
     const file = await openMedia(system, session, mediaId)
-    return thumbnail ? sendThumbnail(reply, file) : sendWhole(reply, mediaId, file)
+    return thumbnail ? sendThumbnail(reply, session, file) : sendWhole(reply, mediaId, file)
   })
 
   server.get<{ Params: { id: string } }>('/media/thumbnail/:id', async ({ session, params: { id } }, reply) =>
-    sendThumbnail(reply, await openMedia(system, session, numberIn(id))),
+    sendThumbnail(reply, session, await openMedia(system, session, numberIn(id))),
   )
 
   server.get<{ Params: { business: string } }>('/media/logo/:business', async ({ session, params: { business } }, reply) => {
     const logo = await logoOf(system, session, numberIn(business))
-    return sendThumbnail(reply, logo === undefined ? undefined : await openMedia(system, session, logo))
+    return sendThumbnail(reply, session, logo === undefined ? undefined : await openMedia(system, session, logo))
   })
 
   async function readUpload(request: FastifyRequest): Promise<ReadUpload> {
@@ -65,9 +66,9 @@ export async function mediaRoutes(server: FastifyInstance, system: System) {
     return sendFile(keptForAnHour(reply), named, { isShown: shownTypes.includes(found.file.type) })
   }
 
-  async function sendThumbnail(reply: FastifyReply, file: StoredFile | undefined) {
+  async function sendThumbnail(reply: FastifyReply, session: Session, file: StoredFile | undefined) {
     if (!file) throw missing()
-    const { type, content } = await thumbnailOf(system, file)
+    const { type, content } = await thumbnailOf(system, session, file)
     return keptForAnHour(reply).header('content-security-policy', withoutRights).type(type).send(content)
   }
 }

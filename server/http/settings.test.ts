@@ -220,6 +220,19 @@ describe.each(testEngines)('settings on %s', (engine) => {
     expect((await folderOf(boss, boss.businessId, 'partners')).referencedBy).toContainEqual({ ...reference, doctypeId: 'gates' })
   })
 
+  it('tells a firm of a hundred changes a day, whoever calls it his partner', async () => {
+    const [owner, stranger] = [await test.signUp('loud-firm'), await test.signUp('quiet-firm')]
+    await store(test, owner.businessId, 'partners', [{ name: 'Quiet', customFields: { bxhandle: 'quiet-firm', groups: ['customers'] } }])
+    const share = (sharedGroups: string[] | null) =>
+      write(owner, { [`folders.folder.${owner.businessId}.products.txn`]: { list: { sharedGroups } } })
+    for (let change = 0; change < 50; change++) {
+      await share(['customers'])
+      await share(null)
+    }
+    expect(await share(['customers'])).toMatchObject(refused(429, 'Please go on tomorrow.'))
+    expect((await stranger.post('/notifications/list', {})).body.rowCount).toBe(100)
+  })
+
   it('shares a folder with a group of partners, for as long as the owner wants', async () => {
     const [owner, partner, stranger] = [
       await test.signUp('owner-firm'),

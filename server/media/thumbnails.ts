@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { buffer } from 'node:stream/consumers'
 import type { Session } from 'server/accounts/sessions'
+import { fairTurns } from 'server/at-most'
 import { type StoredFile, shownTypes } from 'server/files'
 import type { System } from 'server/system'
 import { inThread } from 'server/threads'
@@ -21,12 +22,12 @@ const pageWidth = 1000
 /** Those that are being made. */
 const making = new Map<string, Promise<Uint8Array>>()
 
-export async function thumbnailOf(system: System, file: StoredFile): Promise<Thumbnail> {
+export async function thumbnailOf(system: System, session: Session, file: StoredFile): Promise<Thumbnail> {
   if (!shownTypes.includes(file.type) && file.type !== 'application/pdf') return kindCard(file)
   const path = system.files.thumbnailPath(file.id)
   const known = await readFile(path).catch(() => undefined)
   if (known) return { type: 'image/webp', content: known }
-  const made = making.get(path) ?? keepNew(system, file, path).finally(() => making.delete(path))
+  const made = making.get(path) ?? keepNew(system, session, file, path).finally(() => making.delete(path))
   making.set(path, made)
   return made.then(
     (content) => ({ type: 'image/webp', content }),
@@ -50,11 +51,11 @@ export async function mediaPicture(system: System, session: Session, id: number)
   return content && { type: file.type, content }
 }
 
-async function keepNew({ files }: System, file: StoredFile, path: string): Promise<Uint8Array> {
+async function keepNew({ files }: System, session: Session, file: StoredFile, path: string): Promise<Uint8Array> {
   const stored = await files.read(file.id)
   if (!stored) throw new Error('The file has no content')
   const content = await buffer(stored.content)
-  const made = await (file.type === 'application/pdf' ? firstPage(content) : smallPicture(content))
+  const made = await (file.type === 'application/pdf' ? firstPage(session, content) : smallPicture(content))
   // Another server may read it at this moment.
   const own = `${path}.${randomUUID()}`
   await writeFile(own, made, { mode: 0o600 })
@@ -66,8 +67,11 @@ async function keepNew({ files }: System, file: StoredFile, path: string): Promi
 const smallPicture = (content: Uint8Array) =>
   sharp(content).rotate().resize({ width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true }).webp().toBuffer()
 
-async function firstPage(content: Uint8Array): Promise<Uint8Array> {
-  return sharp(await inThread('pdfPicture', { content, width: pageWidth }))
+const inFirm = fairTurns()
+
+/** A page can be made to take long. */
+async function firstPage(session: Session, content: Uint8Array): Promise<Uint8Array> {
+  return sharp(await inFirm(session, () => inThread<Uint8Array>('pdfPicture', { content, width: pageWidth })))
     .webp()
     .toBuffer()
 }

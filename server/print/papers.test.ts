@@ -39,7 +39,13 @@ async function paper(count: number, perPage: 1 | 2 = 1) {
   const text = renderPrint(record, { layout: invoiceTempl(), profile, env: { webServerBaseUrl: '/media/' } })
   const tall = { width: 200, height: 900, channels: 3, background: 'teal' } as const
   const content = await sharp({ create: tall }).png().toBuffer()
-  return pdfOf(text, { businessId: 1, perPage, footer: true, fitsWidth: true, picture: async () => ({ type: 'image/png', content }) })
+  return pdfOf(text, {
+    asker: { businessId: 1, userId: 1 },
+    perPage,
+    footer: true,
+    fitsWidth: true,
+    picture: async () => ({ type: 'image/png', content }),
+  })
 }
 
 it('a usual invoice has one sheet, whatever its logo and the addresses in its lines', async () => {

@@ -23,7 +23,13 @@ export async function printPdf(system: System, session: Session, request: PdfReq
   const records = await printedRecords(system, session, request)
   const texts = await renderAll(folder, records, frameOf(folder, session))
   const businessId = businessOf(session)
-  const content = await pdfOf(texts, { businessId, perPage, footer: true, fitsWidth: true, picture: pictureFor(system, session, folder) })
+  const content = await pdfOf(texts, {
+    asker: session,
+    perPage,
+    footer: true,
+    fitsWidth: true,
+    picture: pictureFor(system, session, folder),
+  })
   return system.files.keep(content, { businessId, name, type: 'application/pdf' })
 }
 

@@ -2,10 +2,9 @@
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { Session } from 'server/accounts/sessions'
 import { fileColumns, type StoredFile } from 'server/files'
-import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { fileFields, filesIn, isMedia } from './file-fields'
-import { openFolder } from './folder'
+import { folderIfOpen } from './folder'
 import { fieldId } from './folder-plan'
 import { visibleRows } from './list'
 import { shownFields } from './shown-fields'
@@ -38,10 +37,7 @@ export async function openableFile(system: System, session: Session, id: number)
 }
 
 async function isShownIn(system: System, session: Session, { businessId, folder: folderId, records }: Use, id: number): Promise<boolean> {
-  const folder = await openFolder(system, session, folderId, businessId).catch((failure: Error) => {
-    if (failure instanceof Refusal) return undefined
-    throw failure
-  })
+  const folder = await folderIfOpen(system, session, folderId, businessId)
   if (!folder) return false
   const fields = fileFields(system.doctypes, folder.args, folder)
   const { inList } = shownFields(system.doctypes, folder.args, folder)

@@ -9,7 +9,8 @@ import type { System } from 'server/system'
 import { startOfDay, toInstant } from './dates'
 import type { Folder } from './folder'
 import { fieldId, folderPlan, isCustom } from './folder-plan'
-import { fieldsRead, hiddenFields } from './hidden-fields'
+import { computesUnseen, fieldsRead, hiddenFields } from './hidden-fields'
+import { type ListedRows, ofCaller } from './listed-rows'
 import { attributePlace, columnPlace, type Place } from './places'
 import { booleanCondition } from './rights'
 import { optionIds } from './select-options'
@@ -25,28 +26,27 @@ interface ListContext {
   views: NonNullable<FolderWork['views']>
   folder: Folder
   param: Param
-  /** Whether the caller may view a row, as SQL. */
-  mayView: () => string
+  rows: ListedRows
   /** By which the list can be filtered and ordered, and the lists of lines themselves, which know months. */
   fields: FieldDef[]
   isHidden: ReturnType<typeof hiddenFields>
 }
 
-export function listContext({ doctypes, workOf }: System, folder: Folder, param: Param, mayView: () => string): ListContext {
+export function listContext({ doctypes, workOf }: System, folder: Folder, param: Param, rows: ListedRows): ListContext {
   const { views = {} } = workOf(folder)
   const isHidden = hiddenFields(doctypes, folder.args)
-  return { doctypes, views, folder, param, mayView, fields: filterFields(doctypes, folder), isHidden }
+  return { doctypes, views, folder, param, rows, fields: filterFields(doctypes, folder), isHidden }
 }
 
 export function filterConditions(context: ListContext, filters: Filters): string[] {
-  const { folder, mayView, fields, isHidden } = context
+  const { folder, rows, fields, isHidden } = context
   const given = fields
     .map((field): [FieldDef, unknown] => [field, givenValue(filters, field)])
     .filter(([field, value]) => !isEmpty(value) && (isCustom(field) || !Object.hasOwn(specialFilters, fieldId(field))))
   return [
     ...given.flatMap(([field, value]) =>
       fieldCondition(context, field, value).map((condition) =>
-        isHidden(folder.id, field) ? `((${mayView()}) and ${condition})` : condition,
+        isHidden(folder.id, field) ? `((${rows.mayView()}) and ${condition})` : condition,
       ),
     ),
     ...Object.entries(specialFilters).flatMap(([name, condition]) => {
@@ -121,7 +121,7 @@ const specialFilters: Record<string, (context: ListContext, value: unknown) => s
   title: ({ views, folder, param }, value) => (Object.hasOwn(views, String(value)) ? views[String(value)](folder, param) : undefined),
 }
 
-function conditionOf({ doctypes, folder, mayView, isHidden }: ListContext, text: unknown): string | undefined {
+function conditionOf({ doctypes, folder, rows, isHidden }: ListContext, text: unknown): string | undefined {
   if (typeof text !== 'string') throw new Refusal(422, 'This filter cannot be read.')
   if (!text.trim()) return undefined
   const { args, id } = folder
@@ -133,22 +133,23 @@ function conditionOf({ doctypes, folder, mayView, isHidden }: ListContext, text:
     throw new Refusal(422, `This filter cannot be read. ${reason}`)
   }
   const hidden = fieldsRead(doctypes, args, id, text).filter(([folderId, field]) => isHidden(folderId, field))
-  if (hidden.some(([folderId]) => folderId !== id)) throw new Refusal(422, unusableFilter)
-  return hidden.length ? `((${mayView()}) and (${condition}))` : `(${condition})`
+  // The record that picked another one may be his own.
+  if (hidden.some(([, , isPicked]) => isPicked) || computesUnseen(doctypes, args, id, text)) throw new Refusal(422, unusableFilter)
+  return ofCaller(rows, condition, hidden.length > 0)
 }
 
 export const unusableFilter = 'This filter cannot be used here.'
 
 /** Newest first, unless a field of the filters is named. Missing values come last. */
 export function listOrder(context: ListContext, { orderBy, orderDir }: Filters): string {
-  const { folder, mayView, fields } = context
+  const { folder, rows, fields } = context
   if (isEmpty(orderBy)) return folder.table.named ? 'creation_date desc, id' : 'id desc'
   const field = fields.find((each) => [fieldId(each), fieldPath(each)].includes(String(orderBy)))
   if (!field) throw new Refusal(422, `This list cannot be ordered by ${typeof orderBy === 'object' ? 'a record' : `"${orderBy}"`}.`)
   const direction = orderDir === 'desc' ? 'desc' : 'asc'
   if (fieldId(field) === 'id') return `id ${direction}`
   const place = (!isCustom(field) && columnOrders[fieldId(field)]) || storedOrder(context, field)
-  return `${context.isHidden(folder.id, field) ? `case when ${mayView()} then ${place} end` : place} ${direction} nulls last, id`
+  return `${context.isHidden(folder.id, field) ? `case when ${rows.mayView()} then ${place} end` : place} ${direction} nulls last, id`
 }
 
 /** The name by which people know the record whose id stands in the list's own row. */

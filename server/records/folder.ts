@@ -45,6 +45,16 @@ export async function openFolder(system: System, session: Session, doctypeId: un
   return { ...inContext(system.doctypes, args, plan), onlyOwnNumber }
 }
 
+/** The same for whom a closed folder is no fault: nothing. */
+export async function folderIfOpen(...asked: Parameters<typeof openFolder>): Promise<Folder | undefined> {
+  try {
+    return await openFolder(...asked)
+  } catch (failure) {
+    if (failure instanceof Refusal) return undefined
+    throw failure
+  }
+}
+
 /** A folder as the server itself finds it, whoever may open it. */
 export function ownFolder(doctypes: VyxDoctypes, args: DoctypeArgs, id: string): Folder | undefined {
   const plan = folderPlan(doctypes, args, id)

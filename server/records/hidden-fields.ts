@@ -4,7 +4,7 @@
  */
 import { namedFields } from 'core/brxl/components/resources/named-fields'
 import type { DoctypeArgs, FieldDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
-import { parse } from 'expressions/parse'
+import { parse, processNodes } from 'expressions/parse'
 import { fieldId, folderPlan } from './folder-plan'
 import { mayOnAll, ruleCondition } from './rights'
 import { shownFields } from './shown-fields'
@@ -48,4 +48,17 @@ export function fieldsRead(
 ): [folderId: string, field: FieldDef, isPicked: boolean][] {
   const places = { fieldsOf: (id: string) => folderPlan(doctypes, args, id)?.fields ?? [], pickedFolder }
   return namedFields(places, folderId, parse(text)).map((named) => [named.folderId, named.field, named.isPicked])
+}
+
+/**
+ * Whether a condition computes with records of a folder that the caller cannot list. All of them are searched before it is known who
+ * picked them, and a number that grows too large ends the search: this would tell him their names.
+ */
+export function computesUnseen(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, text: string): boolean {
+  let computes = false
+  processNodes(parse(text), (node) => {
+    if (node.type === 'Operator' && '+-*/'.includes(node.value)) computes = true
+  })
+  const seesAll = (id: string) => mayOnAll(doctypes, args, id, 'list') || ruleCondition(doctypes, args, id, 'view') === true
+  return computes && fieldsRead(doctypes, args, folderId, text).some(([id, , isPicked]) => isPicked && !seesAll(id))
 }

@@ -115,7 +115,7 @@ function listQuery(system: System, session: Session, folder: Folder, filters: Fi
   const rows = listedRows(system.doctypes, session, folder, param, { areNamed: !isEmpty(filters.id) })
   if (!rows) return undefined
   const { conditions, mayView, oneByOne } = rows
-  const context = listContext(system, folder, param, mayView)
+  const context = listContext(system, folder, param, rows)
   conditions.push(...filterConditions(context, filters))
   const counted = values.length
   return {

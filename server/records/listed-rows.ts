@@ -39,6 +39,15 @@ export function listedRows(
   return { conditions, mayView, mayList, oneByOne }
 }
 
+/**
+ * A condition in the caller's own words, asked only of rows that he may view, unless he sees in all rows what it reads. The database
+ * tests what stands beside an "and" in any order, and a condition that fails on one salary alone tells how high it is.
+ */
+export function ofCaller({ mayView, mayList, oneByOne }: ListedRows, condition: string, readsHidden = false): string {
+  const seesAll = !readsHidden && (mayList || oneByOne)
+  return seesAll ? `(${condition})` : `(case when ${mayView()} then ${condition} end)`
+}
+
 /** What rules may read of the caller, as the JSON text of `env`. */
 export function callerRights({ args: { env, partnerEnv } }: Folder): string {
   return JSON.stringify({ employee: rightsOf(env), partner: rightsOf(partnerEnv) })

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { configure, joinAs, store } from './testing'
 
 const text = (label: string) => ({ type: 'text', label })
+const customerId = { type: 'docpicker', label: 'Customer', datasource: 'customerId', textFields: { city: true } }
 const shared = (id: string, groups: string[], sharedPermissions?: string) => ({
   id,
   system: true,
@@ -22,7 +23,7 @@ describe('a folder that is shared with a partner', () => {
     owner = await test.signUp('owner')
     partner = await test.signUp('partner')
     await configure(test, owner.businessId, {
-      datasource: { customerId: { doctypeId: 'customers' } },
+      datasource: { customerId: { doctypeId: 'customers' }, orderId: { doctypeId: 'orders1' } },
       folders: {
         customers: {
           customField: { city: text('City'), account: text('Account') },
@@ -31,8 +32,10 @@ describe('a folder that is shared with a partner', () => {
         orders1: {
           label: 'Orders',
           customField: {
-            customerId: { type: 'docpicker', label: 'Customer', datasource: 'customerId', textFields: { city: true } },
+            customerId,
             note: text('Note'),
+            orderId: { type: 'docpicker', label: 'Order', datasource: 'orderId' },
+            lines: { type: 'recordset', label: 'Lines', recordDef: [{ ...customerId, id: 'customerId' }] },
           },
           txn: {
             create: shared('create', ['buyers']),
@@ -52,8 +55,9 @@ describe('a folder that is shared with a partner', () => {
   const folder = () => `orders1__${owner.businessId}`
 
   it('shows the partner what is shared, and the owner who made a record there', async () => {
-    const [made] = await partner.apply(folder(), 'create', null, { customerId: [customer], note: 'new' })
+    const [made] = await partner.apply(folder(), 'create', null, { note: 'new' })
     expect(made).toMatchObject({ type: 'orders1', ownerBusinessId: owner.businessId })
+    await owner.apply('orders1', 'edit', made.id, { customerId: [customer] })
     const listed = await partner.list(folder())
     expect(listed).toMatchObject([{ id: made.id, rowCount: 1 }])
     expect(listed[0].attributes.customFields.customerId).toEqual([
@@ -63,6 +67,27 @@ describe('a folder that is shared with a partner', () => {
     const boss = { id: partner.employeeId, attributes: { customFields: { employeeName: 'boss' } } }
     expect(own).toMatchObject({ createdBy: [boss], createdByUserName: 'boss' })
     expect(own.createdBy[0]).toEqual(boss)
+  })
+
+  it('names no record that the partner does not find there himself', async () => {
+    const refusal = '422 Customer: this record does not exist.'
+    const pick = (values: object) => partner.apply(folder(), 'create', null, values)
+    expect(await pick({ customerId: [customer] })).toBe(refusal)
+    expect(await pick({ customerId: [987_654] })).toBe(refusal)
+    expect(await pick({ lines: [{ customerId: [customer] }] })).toBe(refusal)
+    const [last] = await partner.list(folder())
+    expect(await pick({ orderId: [last.id] })).toMatchObject([{ attributes: { customFields: { orderId: [{ id: last.id }] } } }])
+    // What he sees in a record that he picks, his form may have copied from there.
+    const [copy] = await pick({ orderId: [last.id], customerId: [customer] })
+    expect(copy.attributes.customFields.customerId).toMatchObject([{ name: 'Mill' }])
+    await test.system.db.rows('delete from applications.docs where id > $1 and type = $2', [last.id, 'orders1'])
+  })
+
+  it('tells by none of its answers which numbers are records', async () => {
+    const remove = async (id: number) => (await partner.post('/txn/apply', [{ doctypeId: folder(), txnId: 'delete', id }])).body
+    const [{ id }] = await owner.list('orders1', { note: 'internal' })
+    const [hidden, missing] = [await remove(id), await remove(987_654)]
+    expect(JSON.stringify(hidden).replaceAll(String(id), 'x')).toBe(JSON.stringify(missing).replaceAll('987654', 'x'))
   })
 
   it('opens nothing else', async () => {

@@ -258,7 +258,10 @@ function sendLines(value: unknown, field: FieldDef, pick: Pick): unknown {
 // Finding
 
 function contains(place: Place, value: unknown, field: FieldDef): string {
-  return place.is((stored) => `strpos(lower(${stored} #>> '{}'), lower(${place.param(storeText(value, field))})) > 0`)
+  const text = storeText(value, field)
+  // Each letter of a long one would be looked for in all the letters of a longer one.
+  refuseTooLong(field, String(text))
+  return place.is((stored) => `strpos(lower(${stored} #>> '{}'), lower(${place.param(text)})) > 0`)
 }
 
 function equals(place: Place, value: unknown): string {

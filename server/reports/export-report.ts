@@ -24,6 +24,7 @@ import {
   type FileType,
   fileName,
   fileTypeIn,
+  inTurn,
   isForPortal,
   lineEnds,
   nameAndType,
@@ -67,11 +68,11 @@ export async function exportReport(
   const usual = { exportType: 'xls', csvDelimeter, csvSeperator }
   const asked = textsIn({ ...usual, ...recordIn(exportParams ?? {}) }, 'exportType', 'csvDelimeter', 'csvSeperator', 'csvPlatform')
   const exportType = fileTypeIn(asked.exportType)
-  const read = definition.source
-    ? sourceContent(system, session, definition)
-    : partsContent(system, session, definition, exportType, queryName)
+  const read = () =>
+    definition.source ? sourceContent(system, session, definition) : partsContent(system, session, definition, exportType, queryName)
   const csv = { quote: asked.csvDelimeter, separator: asked.csvSeperator, lineEnd: lineEnds[asked.csvPlatform] ?? lineEnds.csvWindows }
-  const content = await writers[exportType]({ session, config, csv, ...(await read) }).catch(explain)
+  const make = async () => writers[exportType]({ session, config, csv, ...(await read()) })
+  const content = await inTurn(session, exportType, make).catch(explain)
   const name = fileName(reportTitle(config), session)
   return system.files.keep(content, { businessId: businessOf(session), ...nameAndType(name, exportType, csv) })
 }
@@ -172,7 +173,7 @@ async function writePdf({ session, config, answer }: Exported): Promise<Uint8Arr
   const env = { ...session.env }
   const cols = config.projections?.cols ?? []
   const heading = config.period ? `<h3>${escapeHtml(reportTitle(config))}</h3>` : ''
-  const asked = { businessId: businessOf(session), records: [answer].flat(2).length }
+  const asked = { asker: session, records: [answer].flat(2).length }
   if (config.reportType === 'predefined') {
     const data = { rows: answer, env, vyxUtility, config }
     const text = vyxTemplate.processLodashTemplate(config.displayProperties?.bodyTemplate, data, { html: true })

@@ -28,20 +28,30 @@ import type { Filters } from 'server/records/filters'
 import type { Folder } from 'server/records/folder'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
-import { csvFile, type FileType, fileName, fileTypeIn, lineEnds, nameAndType, refuseTooLong, widthsOf } from './files'
+import { csvFile, type FileType, fileName, fileTypeIn, inTurn, lineEnds, nameAndType, refuseTooLong, widthsOf } from './files'
 import { readTable } from './table'
 import type { Page } from './view-report'
 
 const everything = 1_000_000
 
-export async function exportTable(
+interface AskedTable {
+  filters: Filters
+  page: Page
+  exportType: unknown
+}
+
+export async function exportTable(system: System, session: Session, folder: Folder, asked: AskedTable, queryName: string) {
+  const exportType = fileTypeIn(asked.exportType)
+  return inTurn(session, exportType, () => makeFile(system, session, folder, { ...asked, exportType }, queryName))
+}
+
+async function makeFile(
   system: System,
   session: Session,
   folder: Folder,
-  asked: { filters: Filters; page: Page; exportType: unknown },
+  { exportType, ...asked }: AskedTable & { exportType: FileType },
   queryName: string,
 ): Promise<StoredFile> {
-  const exportType = fileTypeIn(asked.exportType)
   const values = asked.filters as ReportFilterValues
   const isReturn = /monthly|statutory/i.test(String(values.reportId ?? ''))
   const page = isReturn ? { offset: 0, limit: everything } : asked.page
@@ -69,7 +79,7 @@ export async function exportTable(
   const writers: Record<FileType, () => Promise<Uint8Array>> = {
     xls: () => workbookOf([sheet], { timezone: session.timezone }),
     csv: async () => csvFile([sheet], { ...csv, timezone: session.timezone }),
-    pdf: () => pdfOf(markup(), { businessId, records, landscape: reply.meta.cols.length > 8, fitsWidth: true, footer: true }),
+    pdf: () => pdfOf(markup(), { asker: session, records, landscape: reply.meta.cols.length > 8, fitsWidth: true, footer: true }),
   }
   const number = Math.floor(page.offset / page.limit) + 1
   const name = fileName(title, session) + (isReturn ? '' : `_page_${number}`)

@@ -1,6 +1,7 @@
 /** What all files of reports have in common. */
 import { vyxUtility } from 'core/utils/vyx-utility'
 import type { Session } from 'server/accounts/sessions'
+import { fairTurns } from 'server/at-most'
 import { type Cell, csvOf, type Sheet } from 'server/documents'
 import { Refusal } from 'server/refusal'
 
@@ -32,6 +33,13 @@ const mostPrinted = 5000
 /** A PDF of more rows takes minutes. */
 export function refuseTooLong(fileType: FileType, rows: number) {
   if (fileType === 'pdf' && rows > mostPrinted) throw new Refusal(422, 'This is too long for a PDF. Choose XLS or CSV.')
+}
+
+const inFirm = fairTurns()
+
+/** Large tables take much memory and all processors. A PDF has its turn where it is printed. */
+export function inTurn<Result>(session: Session, fileType: FileType, make: () => Promise<Result>): Promise<Result> {
+  return fileType === 'pdf' ? make() : inFirm(session, make)
 }
 
 /** By the chosen system. */

@@ -10,7 +10,7 @@ import type { Db } from 'server/db'
 import { type Filters, filterConditions, listContext } from 'server/records/filters'
 import { type Folder, openFolder } from 'server/records/folder'
 import { folderPlan } from 'server/records/folder-plan'
-import { callerRights, listedRows } from 'server/records/listed-rows'
+import { callerRights, listedRows, ofCaller } from 'server/records/listed-rows'
 import { attributePlace } from 'server/records/places'
 import { nameQueries } from 'server/records/running-queries'
 import { isEmpty, pickedId } from 'server/records/values'
@@ -110,8 +110,8 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
   for (const text of listedBy?.reads ?? []) rights.checkText(text)
   const conditions = [
     ...listed.conditions,
-    ...filterCondition(doctypes, folder, rights, part.filters),
-    ...(listedBy ? filterConditions(listContext(system, folder, param, listed.mayView), listedBy.filters) : []),
+    ...filterCondition(doctypes, folder, rights, part.filters).map((condition) => ofCaller(listed, condition)),
+    ...(listedBy ? filterConditions(listContext(system, folder, param, listed), listedBy.filters) : []),
   ]
 
   const aliases = reportAliases(doctypes, folder.args, folder.id)

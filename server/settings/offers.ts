@@ -1,6 +1,7 @@
 /** Folders between businesses: offered by their owner, taken by the partner's administrators, given back. */
 import { randomBytes } from 'node:crypto'
 import type { FolderRow } from 'core/lib/vyx-doctypes'
+import { countTry } from 'server/accounts/attempts'
 import { businessOf } from 'server/accounts/sessions'
 import { idIn } from 'server/body'
 import type { Db } from 'server/db'
@@ -96,9 +97,15 @@ function offerFolder(occasion: Occasion, { businessId }: Partner, folder: Folder
   return tellPartner(occasion, businessId, 'publishFolder', folder, { offer: randomBytes(18).toString('base64url') })
 }
 
+/** Anybody can enter any business as his partner, and each notice also shows on the phones of its administrators. */
+const noticesPerDay = { tries: 100, seconds: 24 * 3600 }
+
 async function tellPartner(occasion: Occasion, businessId: number, type: NoticeType, { id, label }: FolderRow, more: object = {}) {
   const { env } = occasion.session
   const from = { id: env.businessId!, name: env.businessName }
+  if (!(await countTry(occasion.db, `folders of ${from.id} for ${businessId}`, noticesPerDay))) {
+    throw new Refusal(429, 'A partner was told of 100 changes of your shared folders today. Please go on tomorrow.')
+  }
   await notify(
     occasion,
     { type, from, attributes: { folderValue: { id, label }, ...more } },

@@ -7,7 +7,8 @@ import type { JobName } from './jobs'
 import type { Outcome, Task } from './thread'
 
 const longestJob = 5 * 60_000
-/** Of a file from outside, which may be made to take long. An honest one is read in seconds. */
+/** These read a file from outside, which may be made to take long. An honest one is read in seconds. */
+const reading: JobName[] = ['readWorkbook', 'pdfPicture']
 const longestReading = 60_000
 /** A job that wants more ends alone, and not the whole server with it. */
 const mostMegabytes = 768
@@ -31,7 +32,7 @@ async function run(task: Task): Promise<unknown> {
   let tooLong: NodeJS.Timeout | undefined
   try {
     const outcome = await new Promise<Outcome>((resolve, reject) => {
-      tooLong = setTimeout(() => reject(tooMuch()), task.job === 'readWorkbook' ? longestReading : longestJob)
+      tooLong = setTimeout(() => reject(tooMuch()), reading.includes(task.job) ? longestReading : longestJob)
       worker.once('message', resolve).once('error', (failure) => reject(reasonOf(failure)))
       worker.once('exit', () => reject(new Error(`The job "${task.job}" ended without a result`)))
     })

@@ -225,6 +225,26 @@ describe('what a firm writes into its definitions', () => {
   })
 })
 
+it.each(['utils.setObjectValueByKey(currency, "description", "Shells")', 'utils.writeLogWith(1)'])(
+  'a rule changes nothing that all firms have: %s',
+  async (expr) => {
+    const test = await openTestServer()
+    const [firm, other] = [await test.signUp('firm'), await test.signUp('other')]
+    const currencies = async () => (await other.post('/common/currencies-list')).body.result
+    const before = await currencies()
+    const source = { url: '/common/currencies-list' }
+    const currency = { type: 'select', label: 'Currency', source, textField: 'description', valueField: 'id' }
+    const customField = (rule: string) => ({ currency, note: { ...note, expr: `note = ${rule}` } })
+    await configure(test, firm.businessId, { folders: { papers: { customField: customField(expr), txn: txns() } } })
+    await firm.apply('papers', 'create', null, { currency: 5 })
+    expect(await currencies()).toEqual(before)
+    // What goes wrong in it is logged.
+    await configure(test, other.businessId, { folders: { papers: { customField: customField('utils.rangesToDates(5)'), txn: txns() } } })
+    expect(await other.apply('papers', 'create', null, { currency: 5 })).toHaveLength(1)
+    await test.close()
+  },
+)
+
 describe('partners who share a folder', () => {
   let test: TestServer
   let owner: Firm

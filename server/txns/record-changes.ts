@@ -17,6 +17,7 @@ import { Refusal } from 'server/refusal'
 import { computeFields, formFields, judgeFields, runActions, subjectOf, wholeRecord, withDefaults } from './computing'
 import { refuseFilesOfOthers } from './files-of-others'
 import { type Changes, mergeChanges, readChanges } from './input'
+import { hiddenPicks } from './picks-of-partners'
 import { dropComputed, refuseInvalid, refuseLocked } from './rules'
 import type { RecordRun } from './txn-run'
 
@@ -151,11 +152,13 @@ async function refuseMissingPicks(txn: RecordRun, fields: FieldDef[], { attribut
   // The server takes ids from records that it has found.
   if (!session) return
   const known = new Set(rowsOf(txn).flatMap((row) => [...picksIn(folder, row)].map(([, id]) => id)))
+  const isHidden = await hiddenPicks(txn, attributes)
   for (const field of fields.filter((each) => posted.has(fieldId(each)))) {
     const value = valuesOf({ attributes })[fieldId(field)] ?? attributes[fieldId(field)]
     for (const [picker, ids] of picksOf(field, value)) {
+      const folderId = pickedFolder(picker)
       const unknown = ids.filter((id) => !known.has(id))
-      if (unknown.length && (await store.records.missing(pickedFolder(picker), unknown)).length) {
+      if (unknown.some((id) => isHidden(folderId, id)) || (unknown.length && (await store.records.missing(folderId, unknown)).length)) {
         throw new Refusal(422, `${labelOf(picker)}: this record does not exist.`)
       }
     }

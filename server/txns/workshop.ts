@@ -150,7 +150,7 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
 
   /** Two people delete the same row of a sheet. For the second it is done as well. */
   async function isGone({ folder, plan, ids }: TxnRequest): Promise<boolean> {
-    if (plan.txnId !== 'delete' || !ids.length) return false
+    if (plan.txnId !== 'delete' || !ids.length || folder.args.shared) return false
     return (await benchOf(folder).store.lock(folder, ids)).length === 0
   }
 

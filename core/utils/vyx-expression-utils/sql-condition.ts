@@ -2,7 +2,8 @@
  * Permissions, notification conditions and list filters as an SQL condition over a folder's table. Only comparisons of names
  * and constants have a form, joined by and, or and not. Whatever else a text holds fails its export.
  */
-import { log, logAbout } from 'core/utils/vyx-utility/logging'
+import { logAbout } from 'core/utils/vyx-utility/log-writer'
+import { log } from 'core/utils/vyx-utility/logging'
 import { camelToSnake } from 'core/utils/vyx-utility/objects'
 import type { FieldDef } from 'core/utils/vyx-utility/records'
 import { quote } from 'expressions/compile/sql/sql-text'

@@ -2,6 +2,7 @@
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { type Budget, withBudget } from 'core/utils/vyx-utility/budget'
 import { frozen } from 'core/utils/vyx-utility/frozen'
+import { logAbout } from 'core/utils/vyx-utility/log-writer'
 import { getPathTokens } from 'core/utils/vyx-utility/record-paths'
 import type { DoctypeArgs } from 'core/utils/vyx-utility/records'
 import type { RuntimeTable } from 'expressions/compile/js/transpiled-fn'
@@ -24,7 +25,7 @@ export function evaluator(row: Row, env: Row | undefined, runtime: RuntimeTable,
       return budget ? withBudget(budget, () => transpiledFn(row, runtime)) : transpiledFn(row, runtime)
     } catch (failure) {
       if (failure instanceof OpenQuestion) throw failure
-      vyxUtility.logAbout(row, 'error in evaluation: ', String(failure), 'expr: ', expr)
+      logAbout(row, 'error in evaluation: ', String(failure), 'expr: ', expr)
       return null
     } finally {
       dropNewKeys(row, keys)

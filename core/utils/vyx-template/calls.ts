@@ -14,9 +14,14 @@ const days = (from: unknown, to: unknown): number =>
 const ranges = (list: unknown, size: (range: { min?: unknown; max?: unknown }) => number): number =>
   Array.isArray(list) ? list.reduce((sum, range) => sum + size(range ?? {}), 0) : 0
 
+/** A line of the log costs as much as so many entries: it is written at once, and stays. */
+const line = () => 5000
+
 /** How many entries a function makes of its arguments, for those that make many and those that make none. */
 const known = new Map<unknown, (...args: any[]) => number>([
   [vyxUtility.getObjectValueByKey, () => 0],
+  [vyxUtility.log, line],
+  [vyxUtility.printTimers, line],
   [vyxUtility.getDatesFromDateRange, days],
   [vyxUtility.getMonthsFromDateRange, days],
   [vyxUtility.rangesToDates, (list) => ranges(list, ({ min, max }) => days(min, max))],

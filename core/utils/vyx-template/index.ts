@@ -3,7 +3,7 @@
  * them; `docs/templates.md` explains the language.
  */
 import { vyxUtility } from 'core/utils/vyx-utility'
-import type { LogSubject } from 'core/utils/vyx-utility/logging'
+import { type LogSubject, logAbout } from 'core/utils/vyx-utility/log-writer'
 import { escapeHtml } from './escape'
 import { programOf, renderProgram } from './program'
 import type { Mode } from './template-source'
@@ -45,7 +45,7 @@ function render(mode: Mode, operation: string, template: string | null | undefin
     const timezone = options.timezone ?? vyxUtility.getObjectValueByKey<string>(data, 'env.timezone') ?? undefined
     return renderProgram(programOf(template, mode), data, { timezone, encode: options.html ? escapeHtml : undefined })
   } catch (failure) {
-    vyxUtility.logAbout(data.row as LogSubject | undefined, `${operation} error : `, template, (failure as Error).stack)
+    logAbout(data.row as LogSubject | undefined, `${operation} error : `, template, (failure as Error).stack)
     throw failure
   }
 }

@@ -165,7 +165,8 @@ function byText(run: Run, list: unknown[]): (a: unknown, b: unknown) => number {
 }
 
 function compareTexts(run: Run, a: string, b: string): number {
-  run.charge(1)
+  // Most of it is to find the texts among those of a long list.
+  run.charge(10)
   run.chargeText(Math.min(a.length, b.length))
   if (a === b) return 0
   return a < b ? -1 : 1

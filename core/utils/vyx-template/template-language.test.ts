@@ -202,11 +202,15 @@ describe('a text cannot', () => {
     '{{ _.replace(many, /(a)\\1/, "") }}',
     '<% var b = many; for (var i = 0; i < 14; i++) b += b; while (true) b.indexOf(many + "b") %>',
     '<% var r = many; while (true) r = _.replace(r, "a", "$`$`$`$`") %>',
+    '<% var a = []; for (var i = 0; i < 100000; i++) a.push("a" + i); while (true) a.sort() %>',
+    '<% for (var i = 0; true; i++) vyxUtility.startTimer("a" + i) %>',
+    '<% while (true) vyxUtility.log(1) %>',
   ])('go on or grow without end: %s', (template) => {
     const start = process.cpuUsage()
     expect(() => print(template, { vyxUtility, many: 'a'.repeat(990) })).toThrow()
     const { user, system } = process.cpuUsage(start) // a clock would also count the tests that run beside this one
     expect((user + system) / 1000).toBeLessThan(2000)
+    expect(vi.mocked(console.log).mock.calls.length).toBeLessThan(1000)
   })
 })
 

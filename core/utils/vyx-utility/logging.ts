@@ -1,9 +1,6 @@
 /** The library's one log, and named timers that measure how long consecutive steps take. */
 
-import { spend } from './budget'
-
-/** Texts can write entries too, and writing is slow. */
-const stepsOfEntry = 100_000
+import { logAbout } from './log-writer'
 
 interface Timer {
   start: number
@@ -11,34 +8,17 @@ interface Timer {
   diff?: number
 }
 
-declare const console: { log(entry: unknown): void }
+/** Texts name timers too, and those of a server belong to all its firms. */
+const mostTimers = 100
+const longestTag = 100
 
 let timers = new Map<string, Timer>()
-
-/** The record on which a text of a firm failed, as far as there is one. */
-export interface LogSubject {
-  id?: unknown
-  type?: unknown
-  ownerBusinessId?: unknown
-}
-
-type LogWriter = (values: unknown[], subject?: LogSubject) => void
-
-let write: LogWriter = (values) => console.log(values)
-
-/** Gives the log to whoever runs the library. */
-export function writeLogWith(writer: LogWriter): void {
-  write = writer
-}
+/** Starting one ends the one before it. */
+let running: string | undefined
 
 /** Writes all values as one entry. */
 export function log(...values: unknown[]): void {
   logAbout(undefined, ...values)
-}
-
-export function logAbout(subject: LogSubject | undefined, ...values: unknown[]): void {
-  spend(stepsOfEntry)
-  write(values, subject)
 }
 
 export function initTimer(): void {
@@ -47,8 +27,10 @@ export function initTimer(): void {
 
 /** Ends the timers that run, so that consecutive calls measure consecutive steps. A known tag is not started again. */
 export function startTimer(tag: string): void {
-  endRunningTimers()
-  if (!timers.has(tag)) timers.set(tag, { start: Date.now(), end: null })
+  endRunningTimer()
+  if (timers.has(tag) || timers.size >= mostTimers || String(tag).length > longestTag) return
+  timers.set(tag, { start: Date.now(), end: null })
+  running = tag
 }
 
 /** Ending a timer again moves its end. */
@@ -61,7 +43,7 @@ export function endTimer(tag: string): void {
 
 /** Logs the timer of the tag, or all of them where the tag has none. */
 export function printTimers(tag?: string): void {
-  endRunningTimers()
+  endRunningTimer()
   if (tag !== undefined && timers.has(tag)) {
     printTimer(tag)
     return
@@ -70,8 +52,8 @@ export function printTimers(tag?: string): void {
   for (const each of timers.keys()) printTimer(each)
 }
 
-function endRunningTimers(): void {
-  for (const [tag, timer] of timers) if (timer.end === null) endTimer(tag)
+function endRunningTimer(): void {
+  if (running !== undefined && timers.get(running)?.end === null) endTimer(running)
 }
 
 function printTimer(tag: string): void {

@@ -79,6 +79,15 @@ it.each(['%x', '%', '%d of %d'])('applyFormat refuses %s', (format) => {
 beforeEach(() => void vi.useFakeTimers({ now: 0 }))
 afterEach(() => void vi.useRealTimers())
 
+it('timers are few, whoever names them', () => {
+  const logged = vi.spyOn(console, 'log').mockReturnValue()
+  vyxUtility.initTimer()
+  for (let at = 0; at < 300; at++) vyxUtility.startTimer(`timer ${at}`)
+  vyxUtility.printTimers()
+  expect(logged.mock.calls.length).toBeLessThan(150)
+  logged.mockRestore()
+})
+
 it('starting a timer ends the one before', () => {
   const logged = vi.spyOn(console, 'log').mockReturnValue()
   vyxUtility.initTimer()

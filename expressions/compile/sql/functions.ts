@@ -5,6 +5,7 @@ import type { Folders } from './folders'
 import type { Scope } from './identifiers'
 import { applyFnJoin, applyFnSomeOrEvery, applyToReportRow, type ListTest } from './joins'
 import { getDbExpr, type OperandType, type SqlOperand } from './operands'
+import { dquote } from './sql-text'
 
 /** What functions need of the compilation that they are part of. */
 export interface Compilation {
@@ -116,7 +117,9 @@ function testList(node: FunctionNode, scope: Scope, { compile, folders, isForRep
   // that whole folder anew for each of their elements.
   const [doctypeId, outer] = list.path ? [list.doctypeId ?? scope.doctypeId, undefined] : [scope.doctypeId, scope]
   const body = compile(statements[0], { doctypeId, alias, recordDef: list.recordDef ?? [], outer, loops, isTableRow: true })
-  const test = applyFnSomeOrEvery(node.value as ListTest, applyFnJoin(body), list, alias)
+  const found = applyFnSomeOrEvery(node.value as ListTest, applyFnJoin(body), list, alias)
+  // Asked for each element of the loop around this one, and so before the work of its elements.
+  const test = loops > 1 && scope.alias && !list.path ? `(vyx_in_time(${dquote(scope.alias)}) and ${found})` : found
   const isTableRow = !isForReport || scope.isTableRow || list.path
   return {
     type: 'boolean',

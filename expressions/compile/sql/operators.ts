@@ -150,11 +150,18 @@ function equals(left: SqlOperand, right: SqlOperand): string {
   return `${left.colName} @> (${quoteJson(document)})::jsonb`
 }
 
+/** A text of millions of letters is searched for each letter of a long one. */
+const mostSearched = 500
+
 function like(write: (left: string, pattern: string) => string, before: string, after: string): Writer {
   return (left, right) => {
-    if (right.isConstant) return write(term(left), quote(before + patternText(String(right.value)) + after))
+    if (right.isConstant) {
+      const text = String(right.value)
+      if (text.length > mostSearched) throw new Error(`A text that is searched for may have up to ${mostSearched} letters.`)
+      return write(term(left), quote(before + patternText(text) + after))
+    }
     const parts = [before && quote(before), `replace(${term(right)}, '\\', '\\\\')`, after && quote(after)]
-    return write(term(left), parts.filter(Boolean).join(' || '))
+    return `(case when length(${term(right)}) <= ${mostSearched} then ${write(term(left), parts.filter(Boolean).join(' || '))} end)`
   }
 }
 
