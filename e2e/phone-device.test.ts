@@ -1,5 +1,5 @@
-import { chooseAction, configure, openSettings, press, rows, signOut } from './folders'
-import { makeFirm, onTop, signIn, tile } from './people'
+import { chooseAction, configure, create, openSettings, press, rows, signOut } from './folders'
+import { makeFirm, onTop, readMessage, signIn, tile } from './people'
 import { expect, filesOf, type Phone, takePhone, test } from './phone-shell'
 
 const asha = {
@@ -82,4 +82,18 @@ test('a map opens in the phone app, too', async ({ phone, system }) => {
   await openSettings(page, 'Contacts')
   await chooseAction(page, 'Location Dashboard')
   await expect(onTop(page).locator('.leaflet-container')).toBeVisible()
+})
+
+test('a guard whose phone does not give its camera learns where to allow it', async ({ browser, system }) => {
+  const firm = await makeFirm(system)
+  await create(firm.ask, 'employees', 'ravi', { employeeName: 'Ravi', password: firm.password, groups: ['guards'] })
+  const phone = await takePhone(browser, system, { plugins: { BackgroundGeolocation: { checkPermissions: { location: 'granted' } } } })
+  await phone.context.grantPermissions(['geolocation'])
+  await phone.context.setGeolocation({ latitude: 19.07, longitude: 72.88 })
+  const page = await phone.start()
+  await signIn(page, { ...firm, admin: 'ravi' })
+  await tile(page, 'Attendance Verification').click()
+  expect(await readMessage(page)).toContain('Allow "Camera" for Brixholm in the settings of your phone')
+  await expect(tile(page, 'Attendance Verification')).toBeVisible()
+  await phone.context.close()
 })

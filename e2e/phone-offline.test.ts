@@ -2,7 +2,7 @@ import type { Page, Route } from '@playwright/test'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { acceptFolder, chooseAction, configure, create, field, makePartners, picture, press, signOut, type Values } from './folders'
 import { type Ask, type Firm, makeFirm, onTop, readMessage, signIn, tile } from './people'
-import { expect, filesOf, test as onPhone, type Phone, pressBack, takePhone } from './phone-shell'
+import { announce, expect, filesOf, test as onPhone, type Phone, pressBack, takePhone } from './phone-shell'
 
 /** The form of a visit looks for its place. This phone has nothing against it. */
 const plugins = { BackgroundGeolocation: { checkPermissions: { location: 'prompt' } } }
@@ -20,6 +20,8 @@ const visits = {
 }
 /** A field that may get a rule after the phone has read the settings. */
 const site = (rule: Values = {}) => ({ 'SVR.customField.site': { id: 'site', label: 'Site', type: 'text', displayOrder: 2, ...rule } })
+
+const minute = 60_000
 
 const open = async (page: Page, ...tiles: string[]) => {
   for (const name of tiles) await tile(page, name).click()
@@ -238,12 +240,13 @@ test('three photos, a new password, a full phone and a line that comes and goes:
   const values = { employeeName: 'Ravi', password: firm.password, groups: ['team', 'admin'] }
   const { id } = await create(firm.ask, 'employees', 'Ravi', values)
   const page = await openVisits(phone, ravi)
+  await expect(onTop(page)).toContainText('There are no Site Visit Reports yet.')
   await phone.flightMode(true)
   const photos = ['gate.png', 'lock.png', 'key.png']
   await writeVisit(page, 'Broken gate', photos)
   await save(page)
   await expect(onTop(page).getByRole('region', { name: 'Waits on this phone' })).toContainText('Broken gate')
-  await expect(onTop(page)).not.toContainText('There are no Site Visit Reports yet.')
+  await expect(onTop(page)).toContainText('There are no other Site Visit Reports yet.')
   await writeVisit(page, 'Half written', photos)
   const password = 'west-gate-7'
   await firm.ask('/txn/apply', { txnId: 'edit', id, doctypeId: 'employees', userInput: { attributes: { customFields: { password } } } })
@@ -251,8 +254,10 @@ test('three photos, a new password, a full phone and a line that comes and goes:
   await phone.flightMode(false)
   await expect(onTop(page)).toContainText('2 records wait on this phone. They are sent when you sign in here again.')
   await fillUp(phone, page)
+  let tries = 0
   let uploads = 0
-  await page.route('**/media/upload', (route) => (++uploads % 2 === 0 ? route.abort() : route.continue()))
+  page.on('requestfinished', (request) => request.method() === 'POST' && request.url().endsWith('/media/upload') && uploads++)
+  await page.route('**/media/upload', (route) => (++tries % 2 === 0 ? route.abort() : route.continue()))
   await signIn(page, { ...ravi, password })
   await expect(async () => {
     await phone.flightMode(true)
@@ -262,8 +267,8 @@ test('three photos, a new password, a full phone and a line that comes and goes:
   const inOrder = await inOffice(firm.ask)
   expect(inOrder.map(({ name }) => name)).toEqual(['Broken gate', 'Half written'])
   for (const visit of inOrder) expect(valuesOf(visit).photos).toHaveLength(3)
-  // Six photos, of which every second one was cut once.
-  expect(uploads).toBeLessThan(13)
+  // None of the six goes once more after it has arrived.
+  expect(uploads).toBe(6)
 })
 
 test('a record that cannot be read is named, and goes when nobody wants it', async ({ phone, system }) => {
@@ -324,4 +329,81 @@ test('a visit that is saved after the session has ended goes out when its writer
   await press(page, 'Save')
   await signIn(page, firm)
   await expect.poll(() => namesInOffice(firm.ask)).toEqual(['Late'])
+})
+
+test('a leave that is half written when the phone ends the app comes back when its writer signs in, and to nobody else', async ({
+  phone,
+  system,
+}) => {
+  const firm = await makeFirm(system)
+  await configure(firm.ask, { 'leaves.customField.photos': { ...visits['SVR.customField.photos'] } })
+  const [ravi, asha] = ['Ravi', 'Asha'].map((admin) => ({ ...firm, admin }))
+  for (const { admin, password } of [ravi!, asha!])
+    await create(firm.ask, 'employees', admin, { employeeName: admin, password, groups: ['team', 'admin'] })
+  const name = (page: Page) => onTop(page).getByLabel('Name', { exact: true })
+
+  let page = await phone.start()
+  await signIn(page, ravi!)
+  await open(page, 'Attendance', 'Leaves')
+  await chooseAction(page, 'New Leaves')
+  await name(page).pressSequentially('To my village')
+  await field(page, 'photos').locator('input[type=file]').setInputFiles(picture('ticket.png'))
+  await page.evaluate(() => localStorage.setItem('ODBSESSID', 'ended'))
+  await press(page, 'Save')
+  await expect(page.getByRole('alertdialog')).toContainText('Your session has ended, Ravi.')
+  await expect.poll(() => filesOf(page, 'LeftPage')).toHaveLength(2)
+  await page.close()
+
+  page = await phone.start()
+  await signIn(page, asha!)
+  await expect(tile(page, 'Attendance')).toBeVisible()
+  await expect(name(page)).toHaveCount(0)
+  await signOut(page)
+  await signIn(page, ravi!)
+  await expect(name(page)).toHaveValue('To my village')
+  await press(page, 'Save')
+  await expect.poll(async () => (await firm.ask('/txn/list', { filters: { doctypeId: 'leaves' } })).result).toHaveLength(1)
+  const [leave] = (await firm.ask('/txn/list', { filters: { doctypeId: 'leaves' } })).result
+  expect(leave.name).toBe('To my village')
+  expect(valuesOf(leave).photos).toHaveLength(1)
+  expect(await filesOf(page, 'LeftPage')).toEqual([])
+})
+
+test('a leave whose answer never comes is still in its form after the phone has ended the app, and is stored once', async ({
+  phone,
+  system,
+}) => {
+  const firm = await makeFirm(system)
+  let page = await phone.start()
+  await signIn(page, firm)
+  await open(page, 'Attendance', 'Leaves')
+  await chooseAction(page, 'New Leaves')
+  await onTop(page).getByLabel('Name', { exact: true }).pressSequentially('To my village')
+  await page.clock.install()
+  const isStored = new Promise((resolve) => page.route('**/txn/apply', (route) => void route.fetch().then(resolve), { times: 1 }))
+  await press(page, 'Save')
+  await isStored
+  await page.clock.fastForward(minute)
+  expect(await readMessage(page)).toContain('Nothing is lost')
+  await announce(page, 'App', 'pause')
+  await expect.poll(() => filesOf(page, 'LeftPage')).toHaveLength(1)
+  await announce(page, 'App', 'resume')
+  await expect.poll(() => filesOf(page, 'LeftPage')).toHaveLength(0)
+  await announce(page, 'App', 'pause')
+  await expect.poll(() => filesOf(page, 'LeftPage')).toHaveLength(1)
+  await page.close()
+
+  page = await phone.start()
+  await expect(onTop(page).getByLabel('Name', { exact: true })).toHaveValue('To my village')
+  // What is saved while nobody looks does not open again.
+  let goOn = () => {}
+  const isHeld = new Promise<void>((resolve) => (goOn = resolve))
+  await page.route('**/txn/apply', (route) => isHeld.then(() => route.continue()))
+  await press(page, 'Save')
+  await announce(page, 'App', 'pause')
+  await expect.poll(() => filesOf(page, 'LeftPage')).toHaveLength(1)
+  goOn()
+  await expect.poll(() => filesOf(page, 'LeftPage')).toHaveLength(0)
+  await expect(line(page, 'To my village')).toHaveCount(1)
+  expect((await firm.ask('/txn/list', { filters: { doctypeId: 'leaves' } })).result).toHaveLength(1)
 })

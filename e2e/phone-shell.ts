@@ -24,8 +24,9 @@ const shellPlugin = { App: { getLaunchUrl: {} } }
 
 export const test = base.extend<{ phone: Phone }, object>({
   launchOptions: [
-    // Else the page may not call this machine.
-    async ({ launchOptions }, use) => use({ ...launchOptions, args: ['--disable-features=LocalNetworkAccessChecks'] }),
+    // Else the page may not call this machine, and the phone has no camera.
+    async ({ launchOptions }, use) =>
+      use({ ...launchOptions, args: ['--disable-features=LocalNetworkAccessChecks', '--use-fake-device-for-media-stream'] }),
     { scope: 'worker' },
   ],
   phone: async ({ browser, system }, use) => {
@@ -53,6 +54,7 @@ export async function takePhone(
     if (pathname === '/phone.json') return route.fulfill({ json: { webServerBaseUrl: url, ...settings } })
     const file = join('dist/app', pathname === '/' ? 'index.html' : pathname)
     if (!existsSync(file)) return route.fulfill({ status: 404 })
+    if (pathname === '/') return route.fulfill({ body: pageOfPhones(file), contentType: 'text/html' })
     return route.fulfill({ body: readFileSync(file), contentType: types[extname(file)] ?? 'application/octet-stream' })
   })
   return {
@@ -65,6 +67,9 @@ export async function takePhone(
     flightMode: (isOn) => context.setOffline(isOn),
   }
 }
+
+/** As `npm run phone` packs it: the server's settings do not lie beside the app. */
+const pageOfPhones = (file: string) => readFileSync(file, 'utf8').replace(/ *<link rel="preload"[^>]*config\.json[^>]*>\n/, '')
 
 const upright = { width: 390, height: 844 }
 
@@ -128,6 +133,7 @@ function playShell(plugins: Plugins) {
     Capacitor: {
       isNativePlatform: () => true,
       getPlatform: () => 'android',
+      isPluginAvailable: (plugin: string) => Object.hasOwn(plugins, plugin),
       PluginHeaders: headers,
       nativePromise: async (plugin: string, method: string) => plugins[plugin]![method],
       nativeCallback(plugin: string, method: string, { eventName }: { eventName: string }, callback: (data: unknown) => void) {

@@ -1,6 +1,7 @@
+import type { Page } from '@playwright/test'
 import { create, openFolder, rows } from './folders'
 import { makeFirm, onTop, readMessage, tile } from './people'
-import { expect, test } from './system'
+import { expect, type RunningSystem, test } from './system'
 
 test.use({
   permissions: ['geolocation', 'camera'],
@@ -47,4 +48,52 @@ test('a guard shows with a photo that he is there, also on a line that breaks', 
       .evaluate((image: HTMLImageElement) => image.naturalWidth),
   ).toBeGreaterThan(0)
   await office.close()
+})
+
+/** A guard is about to take a photo as evidence. */
+async function openCamera(page: Page, system: RunningSystem) {
+  const firm = await makeFirm(system)
+  await create(firm.ask, 'employees', 'ravi', { employeeName: 'ravi', password: firm.password, groups: ['guards'] })
+  await openFolder(page, { ...firm, admin: 'ravi' })
+  await tile(page, 'Photo Evidence').click()
+  await onTop(page).getByRole('button', { name: 'Take photo' }).waitFor()
+  return firm
+}
+
+test('a photo that is taken when the session has ended is saved once its guard has given his password', async ({ page, system }) => {
+  const firm = await openCamera(page, system)
+  await page.evaluate(() => localStorage.setItem('ODBSESSID', 'ended'))
+  await onTop(page).getByRole('button', { name: 'Take photo' }).click()
+  const question = page.getByRole('alertdialog', { name: 'Sign in again' })
+  await question.getByLabel('Password').pressSequentially(firm.password)
+  await question.getByRole('button', { name: 'Sign In' }).click()
+  await expect(page.getByRole('alertdialog', { name: 'Alert' })).toContainText('Photo Evidence Saved !')
+  expect((await firm.ask('/txn/list', { filters: { doctypeId: 'photoevidence' } })).result).toHaveLength(1)
+})
+
+test('a photo on a slow line takes as long as it takes', async ({ page, system }) => {
+  await openCamera(page, system)
+  await page.evaluate(() => {
+    // The camera of tests takes tiny pictures.
+    const { toBlob } = HTMLCanvasElement.prototype
+    HTMLCanvasElement.prototype.toBlob = function (taken, ...format) {
+      toBlob.call(this, (picture) => taken(new Blob([picture!, new Uint8Array(400_000)], { type: picture!.type })), ...format)
+    }
+    const { send } = XMLHttpRequest.prototype
+    XMLHttpRequest.prototype.send = function (body) {
+      this.upload.addEventListener('progress', ({ loaded }) => Object.assign(window, { loaded }))
+      send.call(this, body)
+    }
+  })
+  const loaded = () => page.evaluate(() => (window as { loaded?: number }).loaded ?? 0)
+  const line = await page.context().newCDPSession(page)
+  await line.send('Network.emulateNetworkConditions', { offline: false, latency: 0, downloadThroughput: -1, uploadThroughput: 50_000 })
+  await page.clock.install()
+  await onTop(page).getByRole('button', { name: 'Take photo' }).click()
+  for (let before = 0, times = 0; times < 2; times++) {
+    await expect.poll(loaded).toBeGreaterThan(before)
+    before = await loaded()
+    await page.clock.fastForward(40_000)
+  }
+  expect(await readMessage(page)).toBe('Photo Evidence Saved !')
 })

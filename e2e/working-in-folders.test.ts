@@ -33,6 +33,13 @@ test('leaves are approved together, and the copy of one is a new leave', async (
   await expect(rows(page).filter({ hasText: 'One again' })).toContainText('Created')
 })
 
+test('who may see no payslips does not read that there are none', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await create(firm.ask, 'employees', 'ravi', { employeeName: 'Ravi', password: firm.password, groups: ['team'] })
+  await openFolder(page, { ...firm, admin: 'ravi' }, 'Payslips')
+  await expect(onTop(page)).toContainText('There are no Payslips that you may see.')
+})
+
 test('somebody without administrator rights keeps a view, and a colleague finds it', async ({ page, system }) => {
   const day = await today()
   const firm = await makeFirm(system)

@@ -26,7 +26,7 @@ export interface Answer {
 
 interface RequestOptions {
   signal?: AbortSignal
-  /** Milliseconds until the request is given up. A save has no limit: nobody would know whether it was stored. */
+  /** Milliseconds until the request is given up. A save without a `reqId` has no limit: nobody would know whether it was stored. */
   timeout?: number
   /** Records that repeat in the answer come once. They are frozen, for their places share them. */
   shared?: boolean

@@ -3,7 +3,7 @@ import { isUnanswered, type RequestError, readTimeout } from 'app/data/http'
 import { uploadMedia } from 'app/data/media-files'
 import { newReqId } from 'app/data/request-number'
 import type { Row } from 'app/data/vyx-rowset'
-import { differences } from 'app/forms/sent-values'
+import { differences, withoutPasswords } from 'app/forms/sent-values'
 import { isPhotoFolder } from 'app/shell/photo-attendance'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { markEmployee, markSites, type SaveInput } from './mark-places'
@@ -69,20 +69,24 @@ function mayWait({ ref, services, settings }: Folder, { context }: SavedForm): b
   )
 }
 
+/** A line can be dead without a word, and nobody looks at "Saving ..." for minutes. The next try goes on where this one ended. */
+const longestSilence = 60_000
+
 /**
  * `patience` is how long a record that may wait on the phone is tried, first its files, then itself. Nobody stands there for five
  * photos on a slow line.
  */
 async function send(folder: Folder, form: SavedForm, entered: Record<string, unknown>, patience?: number): Promise<Row[]> {
   const { services, ref } = folder
-  const userInput = await uploadMedia(services, entered, patience ? { patience, signal: AbortSignal.timeout?.(patience) } : {})
+  const signal = patience === undefined ? undefined : AbortSignal.timeout?.(patience)
+  const userInput = await uploadMedia(services, entered, { patience: patience ?? longestSilence, signal })
   const prepare = ref.shared ? undefined : beforeSave[ref.doctypeId]?.[form.context]
   await prepare?.({ services, fields: form.fields, record: form.record, userInput })
-  if (form.isNew) return createRecord(folder, form, userInput, patience)
+  if (form.isNew) return createRecord(folder, form, userInput, patience ?? longestSilence)
   return folder.applyTransaction({ txnId: form.context, id: form.record.id, userInput })
 }
 
-interface Creation {
+export interface Creation {
   reqId: number
   userInput: Record<string, unknown>
 }
@@ -94,7 +98,7 @@ const unanswered = new WeakMap<SavedForm, Creation>()
  * After a lost answer the first record is sent again under its number, which the server stores once. What was entered
  * since follows as an edit.
  */
-async function createRecord(folder: Folder, form: SavedForm, userInput: Record<string, unknown>, timeout?: number): Promise<Row[]> {
+async function createRecord(folder: Folder, form: SavedForm, userInput: Record<string, unknown>, timeout: number): Promise<Row[]> {
   const creation = unanswered.get(form) ?? { reqId: newReqId(), userInput }
   unanswered.set(form, creation)
   const rows = await folder.applyTransaction({ txnId: form.context, ...creation, timeout }).catch((failure: RequestError) => {
@@ -107,6 +111,16 @@ async function createRecord(folder: Folder, form: SavedForm, userInput: Record<s
   const changed = since ? await folder.applyTransaction({ txnId: 'edit', id: stored.id, userInput: since }) : rows
   unanswered.delete(form)
   return changed
+}
+
+/** For a form that opens once more after the app has ended: `goOnCreating` keeps it from storing the record twice. */
+export function creationOf(form: SavedForm): Creation | undefined {
+  const creation = unanswered.get(form)
+  return creation && { ...creation, userInput: withoutPasswords(form.fields, creation.userInput) }
+}
+
+export function goOnCreating(form: SavedForm, creation?: Creation) {
+  if (creation) unanswered.set(form, creation)
 }
 
 const isAboveValues = (path: string) => path === 'attributes' || path === 'attributes.customFields'

@@ -55,6 +55,20 @@ describe('what a save sends', () => {
     expect(form.hasChanges()).toBe(Object.keys(sent as object).length > 0)
   })
 
+  it('goes on with what was entered in an earlier form, but for passwords', () => {
+    const orders = testFolder('orders', { pin: { type: 'password', label: 'Pin' } })
+    const before = createRecordForm({ folder: orders, context: 'edit', row: order() })
+    before.write(path('orderItems[1].productQty'), 5)
+    before.write('name', 'Second order')
+    const { attributes, ...sent } = before.changes()
+    before.write(path('pin'), '4711')
+    const entered = JSON.parse(JSON.stringify(before.entered()))
+    expect(JSON.stringify(entered)).not.toContain('4711')
+    const form = createRecordForm({ folder: orders, context: 'edit', row: order(), entered })
+    expect(form.hasChanges()).toBe(true)
+    expect(form.changes()).toEqual({ attributes, ...sent })
+  })
+
   it('sends lists whole, an emptied one too', () => {
     const form = createRecordForm({ folder: testFolder('orders'), context: 'edit', row: order() })
     form.write(path('orderItems[1].productQty'), 5)

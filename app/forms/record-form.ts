@@ -9,7 +9,7 @@ import { computedFigures } from './computed-figures'
 import { fillDefaults } from './default-values'
 import { completeFields, followFields, followStates, isSheet, isShown, linksFirst, openFields, valueFields, withSheets } from './field-list'
 import { createPathSignals } from './path-signals'
-import { changedValues, isWithin, wholeRecord } from './sent-values'
+import { changedValues, holdsPassword, isWithin, wholeRecord } from './sent-values'
 
 export type Row = Record<string, unknown>
 
@@ -49,6 +49,8 @@ export interface RecordForm {
   changes(): Row
   /** Whether the user has entered anything that is not saved. */
   hasChanges(): boolean
+  /** What the user has entered, with its places, for a form that begins with it. Passwords are typed anew. */
+  entered(): [path: string, value: unknown][]
   /** The fields that stand against a save, after a recalculation. */
   faults(): FieldDef[]
   /** Recalculates, checks and saves. Rejects with `InvalidForm` or with the failure; the form then keeps everything. */
@@ -95,6 +97,8 @@ interface FormOptions {
   isNew?: boolean
   /** The record as a list holds it; the form works on a copy. With a list as `id` it stands for several records. */
   row?: Row
+  /** What was entered in an earlier form of this record. */
+  entered?: [path: string, value: unknown][]
   /** In place of `row`: a record that is written in place. */
   record?: Row
   /** The question that gives the fields, with inputs of its own. */
@@ -169,6 +173,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
   let baseline: Row = isNew ? {} : vyxUtility.clone(plain)
 
   recalculate()
+  for (const [path, value] of options.entered ?? []) write(path, value)
   return view(fields, false)
 
   function view(shown: FieldDef[], isLocked: boolean, keepsChanges?: boolean): RecordForm {
@@ -215,6 +220,11 @@ export function createRecordForm(options: FormOptions): RecordForm {
       hasChanges() {
         void writes.value
         return written.size > 0 && Object.keys(changedSinceBaseline()).length > 0
+      },
+      entered: () => {
+        const secret = fields.filter(holdsPassword).map(fieldPath)
+        const paths = [...written.keys()].filter((path) => !secret.some((place) => isWithin(path, place)))
+        return paths.map((path) => [path, vyxUtility.getObjectValueByKey(plain, path)])
       },
       faults() {
         isJudged = true

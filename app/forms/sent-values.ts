@@ -14,6 +14,15 @@ export function wholeRecord(fields: FieldDef[], record: Row): Row {
   return sent
 }
 
+export const holdsPassword = ({ type, recordDef }: FieldDef): boolean => type === 'password' || recordDef?.some(holdsPassword) === true
+
+/** For a phone's files: passwords are typed anew. */
+export function withoutPasswords(fields: FieldDef[], sent: Row): Row {
+  const rest = vyxUtility.clone(sent)
+  for (const field of fields.filter(holdsPassword)) vyxUtility.deletePathFromObject(rest, fieldPath(field))
+  return rest
+}
+
 /** A copy with keys in place of picked records and options. An option without one, which a text has made, is no choice. */
 function withKeys(fields: FieldDef[], record: Row): Row {
   const sent = withPickedIds(fields, record)

@@ -1,4 +1,5 @@
 import { perApp } from 'app/per-app'
+import type { LeftPage } from './left-pages'
 
 /** What somebody has entered and not saved yet. */
 interface OpenWork {
@@ -7,6 +8,8 @@ interface OpenWork {
   saving?(): Promise<unknown> | undefined
   /** Puts it among what waits on the phone. False where that cannot be. */
   letWait?(): Promise<boolean>
+  /** Its page as it is now, for a phone that may end the app. Nothing where the page cannot open again. */
+  asLeft?(): LeftPage | undefined
 }
 
 /** Everything that would be lost if the app started anew. */
@@ -25,6 +28,8 @@ export const useOpenWork = perApp(({ vyxTxnQueueService }) => {
     async letWait() {
       for (const work of changed()) await work.letWait?.().catch(() => false)
     },
+    /** The pages of all that can open again. */
+    asLeft: () => changed().flatMap((work) => work.asLeft?.() ?? []),
     /** Resolves when no save is under way any more. False when one has failed. */
     async settled(): Promise<boolean> {
       const saves = await Promise.allSettled([...all].map(({ saving }) => saving?.()))

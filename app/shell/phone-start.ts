@@ -7,6 +7,7 @@ import { showPicturesOf } from 'app/data/picture-address'
 import type { Services } from 'app/services'
 import { getAppDownloadUrl, isAppUpdateNeededFromAppStore, UpdateNeeded } from './app-updates'
 import { createPhoneAbilities } from './device/phone'
+import { useLeftPages } from './left-pages'
 import { followPushMessages } from './push-messages'
 
 export { processPendingNotifications } from './push-messages'
@@ -24,6 +25,7 @@ export async function followPhone(services: Services) {
   const launch = await App.getLaunchUrl()
   if (launch?.url && isFollowedNow(launch.url)) shellLoad.openLink(launch.url)
   await followPushMessages(services)
+  await useLeftPages(services).follow()
   await SplashScreen.hide()
 }
 

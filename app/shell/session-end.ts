@@ -1,6 +1,9 @@
+import { loadCode } from 'app/data/load-code'
 import { perApp } from 'app/per-app'
 import { useOpenWork } from './open-work'
 import { restart } from './restart'
+
+const importLeftPages = () => import('./left-pages')
 
 /** Starts the app anew. Gets the sentence about what waits on the phone. */
 type Farewell = (waiting?: string) => unknown
@@ -10,7 +13,7 @@ type Farewell = (waiting?: string) => unknown
  * again. Everybody else is led to the login page.
  */
 export const useSessionEnd = perApp((services) => {
-  const { dialogs, events, localStore, loader, session, shellLoad, vyxPendingtxnsService, vyxShell } = services
+  const { device, dialogs, events, localStore, loader, session, shellLoad, vyxPendingtxnsService, vyxShell } = services
   const openWork = useOpenWork(services)
   let ending: Promise<void> | undefined
   /** Ends the question for the password. */
@@ -40,11 +43,21 @@ export const useSessionEnd = perApp((services) => {
     await openWork.letWait()
     if (!openWork.isThere()) return leave(tell)
     // Lists that were refused meanwhile come now, and what waits goes out.
-    if (await signInAgain()) return events.broadcast('vyxNetworkStatusChanged', {})
+    if (await whileKept(signInAgain)) return events.broadcast('vyxNetworkStatusChanged', {})
     await leave((waiting) => {
       localStore.removeAll()
       restart(waiting)
     })
+  }
+
+  /** Who looks for his password in another app may find this one ended when he comes back. */
+  async function whileKept<Answer>(question: () => Promise<Answer>): Promise<Answer> {
+    if (!device.storage) return question()
+    const { forget, keep } = (await loadCode(importLeftPages)).useLeftPages(services)
+    keep()
+    const answer = await question()
+    await forget()
+    return answer
   }
 
   /** Never resolves: the app starts anew. */

@@ -31,6 +31,7 @@ const loginPage = 'partials/login.html'
 const withoutBusinessPage = 'partials/independent-user.html'
 
 const importRowsetCache = () => import('app/data/offline/rowset-cache')
+const importLeftPages = () => import('./left-pages')
 const importListFiles = () => import('app/data/offline/list-files')
 const importTracking = () => import('./tracking')
 
@@ -96,6 +97,7 @@ export function createShellLoad(services: Services): ShellLoad {
     if (!session.isLoggedIn()) return openLogin()
     await vyxShell.loadEnvironment()
     await openFirstPage()
+    if (device.info.isPhoneApp) await (await loadCode(importLeftPages)).useLeftPages(services).open()
     backgroundTasks.start()
   }
 

@@ -163,7 +163,12 @@ test.each([
     })
 })
 
-test('a position without the GPS ends with a sentence', async () => {
-  const { services } = phone({ isGpsOn: false })
-  await expect(currentPosition(services)).rejects.toThrow('GPS permission issue')
-})
+test.each([true, false])(
+  'a position without the GPS ends with a sentence, and a day without questions is offered to whom the phone asks: %s',
+  async (tracking) => {
+    const { services } = phone({ isGpsOn: false })
+    vi.spyOn(services.vyxShell, 'getEnv').mockReturnValue({ tracking } as never)
+    await expect(currentPosition(services)).rejects.toThrow('GPS permission issue')
+    expect(services.dialogs.showConfirm).toHaveBeenCalledTimes(tracking ? 1 : 0)
+  },
+)

@@ -90,11 +90,12 @@ async function checkSession({ device, session }: Services) {
   if (!own || known !== own) throw new Error('Invalid session for GPS tracking')
 }
 
+/** Only who is tracked is asked by the phone itself, and may have a day's rest from that. */
 async function mayLocate(services: Services): Promise<boolean> {
-  const { device, dialogs } = services
+  const { device, dialogs, vyxShell } = services
   const mayUse = (await device.backgroundLocation.isGpsOn()) || (await askForGps(services))
   if (mayUse) storeNextReminder(services)
-  else if (await dialogs.showConfirm({ title: 'Confirm', message: 'Remember my choice for 24 hours' }))
+  else if (vyxShell.getEnv().tracking && (await dialogs.showConfirm({ title: 'Confirm', message: 'Remember my choice for 24 hours' })))
     storeNextReminder(services, Date.now() + day)
   return mayUse
 }
