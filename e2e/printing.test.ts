@@ -44,7 +44,13 @@ test('invoices are printed together, one for a single city, and a partner gets i
   await page.goBack()
 
   await rows(page).first().click()
+  await page.route('**/txn/apply*', (route) => route.abort())
   await press(page, 'Print')
+  expect(await readMessage(page)).toBe('Unable to generate print preview\nNo network connection')
+  await expect(onTop(page).getByText('Loading preview')).toHaveCount(0)
+  await page.unroute('**/txn/apply*')
+  await press(page, 'Try again')
+  await expect(sheets).toHaveCount(1)
   await press(page, 'Filters')
   await press(page, 'Location Invoice')
   expect(await readMessage(page)).toBe('Please choose a Location / city / Designation')

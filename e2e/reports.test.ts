@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { periodName } from 'core/utils/vyx-reports-core'
 import { readSheet } from 'read-excel-file/node'
-import { create, field, openFolder, press } from './folders'
+import { create, field, openFolder, press, typeDate } from './folders'
 import { type Ask, makeFirm, onTop, readMessage, today } from './people'
 import { expect, test } from './system'
 
@@ -67,6 +67,35 @@ test('the return of the provident fund is filed in the month after', async ({ pa
   await onTop(page).getByLabel('Year').selectOption('2019')
   await expect(onTop(page)).toContainText(`No approved regular payslips for ${periodName({ ...last, year: '2019' })}.`)
   await expect(onTop(page).getByRole('cell', { name: 'Ravi Kumar' })).toHaveCount(0)
+})
+
+test('a report of a day says when there is nothing for it', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await openFolder(page, firm, 'Reports')
+  for (const [title, source] of [
+    ['GPS Attendance Report', 'GPS attendance'],
+    ['Attendance Verification Report', 'attendance verification'],
+  ] as const) {
+    await report(page, title).click()
+    await expect(
+      onTop(page)
+        .getByRole('status')
+        .filter({ hasText: `No ${source} for ` }),
+    ).toBeVisible()
+    await typeDate(onTop(page).getByLabel('Date :'), '2026-08-05')
+    await press(page, 'OK')
+    await expect(onTop(page).getByText(`No ${source} for 5 August 2026.`)).toBeVisible()
+    await press(page, 'Back')
+  }
+})
+
+test('whoever may open no report is told so, and sees none', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const clerk = { ...firm, admin: 'Ravi', password: 'north-gate-2' }
+  await create(firm.ask, 'employees', 'Ravi', { employeeName: 'Ravi', password: clerk.password, groups: ['team'] })
+  await openFolder(page, clerk, 'Reports')
+  await expect(onTop(page).getByText('You may not open the reports of your firm. An administrator can.')).toBeVisible()
+  await expect(report(page, 'PF Monthly Statement')).toHaveCount(0)
 })
 
 test('a report is made, kept and copied, and its pages keep their order on a slow line', async ({ page, system }) => {
@@ -141,6 +170,11 @@ test('a report is made, kept and copied, and its pages keep their order on a slo
   await page.unroute('**/reports/view')
   await press(page, 'Try again')
   await expect(onTop(page).getByText('Showing 1 - 100 of 230 records')).toBeVisible()
+  await choose(page, 'Update')
+  await field(page, 'title').getByRole('textbox').selectText()
+  await page.keyboard.type('Renamed')
+  await press(page, 'Save')
+  await expect(onTop(page).getByRole('heading', { level: 1 })).toHaveText('Renamed')
 })
 
 test('the office report is set to another year, for everybody once it is saved', async ({ page, system }) => {

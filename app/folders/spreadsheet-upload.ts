@@ -67,7 +67,7 @@ export function createSpreadsheetUpload({ ref, services }: Folder, refuseFormat:
       if (running.length > 0 && !running.at(-1)!.EOF) return refuse('Previous upload file still in process try after same time !!')
       await upload(files?.[0])
     } catch (failure) {
-      console.error('The upload did not begin:', failure)
+      dialogs.showAlert(failure as Error)
       state.isBusy = false
     }
   }

@@ -25,6 +25,9 @@ export function missingRows(
   return `No ${names} ${asked.every(({ isDated }) => isDated) ? 'in' : 'for'} ${periodName(period)}.`
 }
 
+/** "No GPS attendance for 2 January 2027." */
+export const missingOnDay = (source: string, day: string) => `No ${withoutCapitals(source)} for ${day}.`
+
 /** Words such as "approved" of a status or type, and the date whose month counts. */
 function askedIn(filter: string): { states: string[]; date?: string } {
   const states: string[] = []

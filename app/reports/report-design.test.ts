@@ -3,7 +3,7 @@ import { newBusinessArgs } from 'core/brxl/testing/new-business'
 import type { ListReportConfig } from 'core/utils/vyx-reports-core'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { expect, test } from 'vitest'
-import { definitionFault, reportFields, typeColumns, types } from './report-design'
+import { definitionFault, formatSums, reportFields, typeColumns, types } from './report-design'
 
 test('what a salary register adds up can be added up in another way', () => {
   const doctypes = createBusinessDoctypes()(newBusinessArgs())
@@ -15,6 +15,15 @@ test('what a salary register adds up can be added up in another way', () => {
   const summed = register.projections!.cols.filter(({ agg }) => agg)
   expect(summed).toHaveLength(21)
   expect(summed.filter(({ type, op }) => !types[type ?? '']?.includes(op!))).toEqual([])
+})
+
+test('sums are written like their fields, unless their format was emptied', () => {
+  const doctypes = createBusinessDoctypes()(newBusinessArgs())
+  const taxes = vyxUtility.clone(doctypes.getBsettings<ListReportConfig>('resources', 'report').monthlyServiceTaxReport!)
+  const [, , subTotal, serviceTax] = taxes.projections!.cols
+  serviceTax!.format = ''
+  formatSums(doctypes, taxes)
+  expect([subTotal!.format, serviceTax!.format]).toEqual(['%.2f', ''])
 })
 
 test('only fields that a column can show are offered', () => {

@@ -138,6 +138,14 @@ export function typeColumns(doctypes: BusinessDoctypes, aliases: AliasTable, { d
   }
 }
 
+/** Sums without a format of their own are written like their fields. One that was emptied stays empty. */
+export function formatSums(doctypes: BusinessDoctypes, { dataSource = '', projections }: ListReportConfig) {
+  const sums = (projections?.cols ?? []).filter(({ agg, format }) => agg && format === undefined)
+  if (sums.length === 0) return
+  const fields = doctypes.ask<FieldDef[]>(dataSource, 'fields', { selTxn: 'filter' }) ?? []
+  for (const column of sums) column.format = fields.find(({ id, type }) => id === column.expr && type === 'number')?.format
+}
+
 export function newColumn({ id, format }: FieldEntry, header: string, type: ReportColumn['type']): ReportColumn {
   return { expr: id, header, show: true, type, agg: false, op: null, format: type === 'date' ? 'dd-MM-yyyy' : format }
 }

@@ -98,7 +98,9 @@ function shrinkSections() {
   const wide = [...document.querySelectorAll('section')].flatMap((section) => {
     const { clientWidth, scrollWidth } = section
     const zoom = Number(getComputedStyle(section).zoom) || 1
-    return scrollWidth > clientWidth ? [{ section, zoom: Math.floor(((zoom * clientWidth) / scrollWidth) * 1000) / 1000 }] : []
+    // Small letters are a little wider than the same ones shrunk, and half of a table's border lies outside of it.
+    const wanted = scrollWidth * 1.01
+    return scrollWidth > clientWidth ? [{ section, zoom: Math.floor(((zoom * clientWidth) / wanted) * 1000) / 1000 }] : []
   })
   for (const { section, zoom } of wide) section.style.zoom = String(zoom)
 }

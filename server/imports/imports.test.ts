@@ -101,6 +101,19 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
     expect(await upload('employees', lines('Guard', '9800000001'))).toEqual(['Row 2: imported already', '* Row 4: Ravi', 'end'])
   })
 
+  it('refuses people and things without a name', async () => {
+    const refused = (label: string) => [`Row 2: ${label} is missing.`, '* Row 3: Kavita', 'end']
+    const rows = (heading: string, other: string) => ({
+      a: [
+        ['No.', heading, other],
+        [1, null, '9800000003'],
+        [2, 'Kavita', null],
+      ],
+    })
+    expect(await upload('employees', rows('Employee Name', 'Mobile'))).toEqual(refused('Employee Name'))
+    expect(await upload('partners', rows('Name', 'Mobile'))).toEqual(refused('Name'))
+  })
+
   it.each<[string, Rows | Uint8Array, string]>([
     ['that is none', Buffer.from('No.,Name'), 'cannot be read'],
     [

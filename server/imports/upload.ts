@@ -7,6 +7,7 @@ import { businessOf, type Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
 import { type Folder, openFolder } from 'server/records/folder'
 import { fieldId } from 'server/records/folder-plan'
+import { labelOf } from 'server/records/values'
 import { ourFault, Refusal } from 'server/refusal'
 import type { Turn } from 'server/runs'
 import type { System } from 'server/system'
@@ -183,6 +184,8 @@ async function inputOf(system: System, folder: Folder, picked: PickedRecords, { 
     const entries = lines.map((line) => Object.fromEntries(line.map((entry) => [fieldId(entry[0]), read(entry)])))
     vyxUtility.setObjectValueByKey(input, fieldPath(field), entries)
   }
+  const name = folder.fields.find((field) => fieldId(field) === neededNames[folder.id])
+  if (name && !cells.some(([field]) => fieldId(field) === fieldId(name))) faults.push(`${labelOf(name)} is missing.`)
   if (!faults.length) faults.push(...(await chooseComputed(system, folder, input)))
   if (faults.length) throw new Refusal(422, faults.join(' '))
   // Before the database transaction, because it takes long.
@@ -192,6 +195,14 @@ async function inputOf(system: System, folder: Folder, picked: PickedRecords, { 
 
 const valueOfPicked = ({ type, allowMultiple }: Cells[number][0], ids: (number | string)[]) =>
   type === 'select' && !allowMultiple ? ids[0] : ids
+
+/** Nobody would find these again without their names. */
+const neededNames: Record<string, string | undefined> = {
+  employees: 'employeeName',
+  recruitment: 'applicantName',
+  partners: 'name',
+  products: 'name',
+}
 
 const named = ['employeeName', 'applicantName', 'name']
 

@@ -8,7 +8,7 @@ import {
   reportTitle,
   vyxReportsCore,
 } from 'core/utils/vyx-reports-core'
-import { escapeHtml, TemplateError, vyxTemplate } from 'core/utils/vyx-template'
+import { escapeHtml, formatBusinessDate, TemplateError, vyxTemplate } from 'core/utils/vyx-template'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import { recordIn, textsIn } from 'server/body'
@@ -39,6 +39,8 @@ import { readSource } from './read-source'
 interface Exported {
   session: Session
   config: ListReportConfig
+  /** The title with the month or the day that was chosen. */
+  heading?: string
   /** As the screen gets it, for the templates that lay a report out themselves. */
   answer: unknown
   sheets(options?: { hasNumbers: boolean }): Promise<Sheet[]>
@@ -71,10 +73,18 @@ export async function exportReport(
   const read = () =>
     definition.source ? sourceContent(system, session, definition) : partsContent(system, session, definition, exportType, queryName)
   const csv = { quote: asked.csvDelimeter, separator: asked.csvSeperator, lineEnd: lineEnds[asked.csvPlatform] ?? lineEnds.csvWindows }
-  const make = async () => writers[exportType]({ session, config, csv, ...(await read()) })
+  const heading = headingOf(definition, session)
+  const make = async () => writers[exportType]({ session, config, heading, csv, ...(await read()) })
   const content = await inTurn(session, exportType, make).catch(explain)
-  const name = fileName(reportTitle(config), session)
+  const name = fileName(heading ?? config.title, session)
   return system.files.keep(content, { businessId: businessOf(session), ...nameAndType(name, exportType, csv) })
+}
+
+/** "GPS Attendance Report, 5 August 2026". Other reports are of no certain time. */
+function headingOf({ config, source }: ReportDefinition, { timezone }: Session): string | undefined {
+  if (config.period) return reportTitle(config)
+  const day = source && formatBusinessDate(config.date || new Date(), 'd MMMM yyyy', timezone)
+  return day && `${config.title ?? 'Report'}, ${day}`
 }
 
 /** The templates of a report are written by its maker. */
@@ -150,41 +160,41 @@ async function readAll(
   return rows.map((row, at) => ({ ...row, ...(at === 0 && summary), rowCount: keys.length }))
 }
 
-async function writeWorkbook({ session, config, sheets }: Exported): Promise<Uint8Array> {
-  return workbookOf(withHeading(config, await sheets({ hasNumbers: true })), { timezone: session.timezone })
+async function writeWorkbook({ session, config, heading, sheets }: Exported): Promise<Uint8Array> {
+  return workbookOf(withHeading(config, heading, await sheets({ hasNumbers: true })), { timezone: session.timezone })
 }
 
-async function writeCsv({ session, config, sheets, csv }: Exported): Promise<Uint8Array> {
+async function writeCsv({ session, config, heading, sheets, csv }: Exported): Promise<Uint8Array> {
   const plain = await sheets()
-  return csvFile(isForPortal(csv) ? plain : withHeading(config, plain), { ...csv, timezone: session.timezone })
+  return csvFile(isForPortal(csv) ? plain : withHeading(config, heading, plain), { ...csv, timezone: session.timezone })
 }
 
 /** The month stands above the page header. A report without one is read by machines. */
-function withHeading(config: ListReportConfig, sheets: Sheet[]): Sheet[] {
+function withHeading(config: ListReportConfig, heading: string | undefined, sheets: Sheet[]): Sheet[] {
   const hasHeader = config.exportOptions?.exportHeader === true && config.displayProperties?.header
-  return config.period && hasHeader ? sheets.map((sheet) => ({ ...sheet, rows: [[reportTitle(config)], ...sheet.rows] })) : sheets
+  return heading && hasHeader ? sheets.map((sheet) => ({ ...sheet, rows: [[heading], ...sheet.rows] })) : sheets
 }
 
 const columnsUpright = 8
 /** Tables that scroll on the screen would lose their right border on paper: half of it lies outside of them. */
-const unclipped = '<style>div { overflow: visible !important } body { padding-right: 1px }</style>'
+const unclipped = '<style>div { overflow: visible !important } :host { padding-right: 1px }</style>'
 
-async function writePdf({ session, config, answer }: Exported): Promise<Uint8Array> {
+async function writePdf({ session, config, heading, answer }: Exported): Promise<Uint8Array> {
   const env = { ...session.env }
   const cols = config.projections?.cols ?? []
-  const heading = config.period ? `<h3>${escapeHtml(reportTitle(config))}</h3>` : ''
+  const title = heading ? `<h3>${escapeHtml(heading)}</h3>` : ''
   const asked = { asker: session, records: [answer].flat(2).length }
   if (config.reportType === 'predefined') {
     const data = { rows: answer, env, vyxUtility, config }
     const text = vyxTemplate.processLodashTemplate(config.displayProperties?.bodyTemplate, data, { html: true })
-    return pdfOf(heading + unclipped + text, { ...asked, ...pageFor(cols.length) })
+    return pdfOf(title + unclipped + text, { ...asked, ...pageFor(cols.length) })
   }
   const rows = answer as ReportRow[]
   const shown = cols.filter(({ show }) => show === true)
   const serials = config.exportOptions?.exportIndexes === true ? 1 : 0
   const { pageHeader, reportBody, pageFooter } = vyxReportsCore.getReportHtml({ config, ctrlParams: { offset: 0 }, rows, env }, true)
   const texts = [
-    heading,
+    title,
     pageHeader && `<p>${pageHeader}</p>`,
     tableStyle(shown, serials),
     `<table>${reportBody}</table>`,

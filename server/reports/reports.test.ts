@@ -544,6 +544,13 @@ it('shows the office who was on duty on a day and what proves it, and a guard hi
     const { rawPayload } = await test.server.inject({ url: new URL(body.url).pathname })
     expect(((await readXlsxFile(rawPayload)) as any)[0].data).toHaveLength(count)
   }
+  const dated = { title: 'On duty', dataSource: 'avReport', date: '2026-08-11T18:30:00.000Z' }
+  const { body: ofDay } = await boss.post('/reports/export', { config: dated, exportParams: { exportType: 'pdf' } })
+  const { rawPayload: day } = await test.server.inject({ url: new URL(ofDay.url).pathname })
+  expect([ofDay.file, (await pdfTexts(day))[0]]).toEqual([
+    expect.stringMatching(/^On_duty_12_August_2026_/),
+    expect.stringContaining('On duty, 12 August 2026'),
+  ])
 
   // The sheets of the present month are made when somebody asks for them.
   const tree = await test.system.settings.treeOf(test.system.db, boss.businessId)

@@ -26,6 +26,11 @@ it('the DG office report puts each quarter and month into its place', () => {
   expect([epf[1], epf[13], esic[13]]).toEqual(['0.00', '3000.00', '90.00'])
 })
 
+it('the DG office report names its year, also without invoices', () => {
+  const data = { rows: [[], [{ month: '08' }]], env: {}, config: { period: { year: '2026' } } }
+  expect(vyxTemplate.processLodashTemplate(dgOfficeReportTempl, data, { html: true })).toContain('for the year: 2026:')
+})
+
 it('the DG office report of an empty year is all zero', () => {
   const [, serviceTax, , epf] = statements([], [])
   expect(serviceTax.slice(1)).toEqual(Array(5).fill('0.00'))

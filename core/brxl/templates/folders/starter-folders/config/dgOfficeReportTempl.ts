@@ -9,7 +9,7 @@ export const dgOfficeReportTempl = `<% var invoices = rows[0] || [] %>
 <% var payslips = rows[1] || [] %>
 <% var ofYear = invoices[0] || {} %>
 <% var paidInYear = payslips[0] || {} %>
-<% var year = ofYear.year || "" %>
+<% var year = ofYear.year || (config.period || {}).year || "" %>
 <% var quarters = ["Jan-Mar", "Apr-Jun", "Jul-Sep", "Oct-Dec"] %>
 <% var months = ["Jan", "Feb", "Mar", "Apr", "May", "Jun", "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"] %>
 <% var serviceTax = [0, 0, 0, 0] %>
