@@ -1,7 +1,8 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Route } from '@playwright/test'
 import { pdfTexts } from 'server/documents/testing'
-import { chooseAction, create, openFolder, pick, press, rows, type Values } from './folders'
+import { chooseAction, create, field, openFolder, pick, press, rows, type Values } from './folders'
 import { makeFirm, onTop, readMessage } from './people'
 import { expect, test } from './system'
 
@@ -67,6 +68,18 @@ test('invoices are printed together, one for a single city, and a partner gets i
   await press(page, 'Remove')
   await pick(page, 'emailTo', 'Rao')
   await press(page, 'Done')
+  // The line breaks once he has left the page.
+  const held: Route[] = []
+  await page.route('**/sendEmail', (route) => void held.push(route))
+  await press(page, 'Send')
+  await expect.poll(() => held.length).toBe(1)
+  await page.goBack()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Leave' }).click()
+  await expect(sheets.first()).toBeVisible()
+  await held[0]!.abort()
+  expect(await readMessage(page)).toContain('Unable to generate send Email')
+  await page.unroute('**/sendEmail')
+  await expect(field(page, 'emailTo')).toContainText('rao@example.com')
   await press(page, 'Send')
   expect(await readMessage(page)).toContain('The mail to 1 address lies in the outbox')
   const mail = newestMail(system.outbox)

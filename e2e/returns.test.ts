@@ -63,6 +63,9 @@ test('the GST return of a month is chosen, read section by section and exported'
 
   await press(page, 'Filters')
   await expect(field(page, 'month').getByRole('combobox')).toHaveValue('08')
+  await press(page, 'Configure')
+  await press(page, 'Back')
+  await expect(onTop(page).getByRole('heading', { level: 1 })).toHaveText('Invoices')
 })
 
 test('the stock register counts what came in and went out, and is exported as it stands', async ({ page, system }) => {

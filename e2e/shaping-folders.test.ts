@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { pressAtOnce } from './fast-keys'
 import {
   acceptFolder,
   chooseAction,
@@ -12,6 +13,7 @@ import {
   pick,
   press,
   rows,
+  settingsOf,
   type Values,
 } from './folders'
 import { makeFirm, onTop, readMessage, tile } from './people'
@@ -25,6 +27,8 @@ async function type(page: Page, label: string, text: string) {
 }
 
 const choose = (page: Page, id: string, option: string) => field(page, id).locator('select').selectOption({ label: option })
+
+const answer = (page: Page, name: string) => page.getByRole('alertdialog').getByRole('button', { name, exact: true }).click()
 
 const goHome = (page: Page) => onTop(page).getByRole('button', { name: 'Home' }).first().click()
 
@@ -148,6 +152,7 @@ test('fields are hidden and moved, and a changed right is put back', async ({ pa
   await expect(entry(page, moved).getByRole('button', { name: 'Restore' })).toBeVisible()
   await expect(onTop(page).getByRole('button', { name: 'Delete' })).toHaveCount(0)
   await entry(page, moved).getByRole('button', { name: 'Restore' }).click()
+  await answer(page, 'OK')
   await expect(entry(page, moved).getByRole('button', { name: 'Restore' })).toHaveCount(0)
   expect((await labels())[16]).toBe(moved)
 })
@@ -215,6 +220,8 @@ test('options that are taken out stay where they were chosen, and numbers begin 
   await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click()
   await press(page, 'Results')
   await press(page, 'Remove Bad')
+  // A colleague adds one meanwhile.
+  await write({ 'resources.datasource.results': { id: 'results', data: [...data, { id: 'fair', label: 'Fair' }] } })
   await press(page, 'Save')
   await expect(onTop(page)).toContainText('Add datasource')
   await press(page, 'Back')
@@ -237,7 +244,8 @@ test('options that are taken out stay where they were chosen, and numbers begin 
   await expect(field(page, 'kind').getByLabel('Bad')).toBeChecked()
   await press(page, 'Back')
   await chooseAction(page, 'New Visits')
-  await expect(field(page, 'kind').getByRole('checkbox')).toHaveCount(1)
+  for (const label of ['Good', 'Fair']) await expect(field(page, 'kind').getByLabel(label)).toBeVisible()
+  await expect(field(page, 'kind').getByRole('checkbox')).toHaveCount(2)
   await type(page, 'Name', 'Four')
   await press(page, 'Save')
   await expect(rows(page).filter({ hasText: 'Four' })).toContainText('501')
@@ -323,6 +331,43 @@ test('partners get what is ticked for their group', async ({ page, system }) => 
   await expect(taken).toHaveClass(/pale/)
 })
 
+test('two who change one field keep what both have entered, and keys that follow at once are for the page below', async ({
+  page,
+  system,
+  isMobile,
+}) => {
+  const firm = await makeFirm(system)
+  await makeFolder(firm.ask, 'visits', 'Visits')
+  const rate = { id: 'rate', label: 'Rate', type: 'number', displayOrder: 1 }
+  await configure(firm.ask, { 'visits.customField.rate': rate })
+  await openFolder(page, firm)
+  await openSettings(page, 'Folder Settings', 'Visits', 'Fields', 'Rate')
+  await onTop(page).locator('.sheet-line').first().click()
+  await press(page, 'Visible')
+  if (!isMobile) await expect(onTop(page).getByLabel('Visible', { exact: true })).toBeFocused()
+  await type(page, 'Visible', 'id > 0')
+  await press(page, 'Done')
+  await configure(firm.ask, { 'visits.customField.rate': { ...rate, label: 'Daily Rate' } })
+  await onTop(page).getByRole('button', { name: 'Done' }).focus()
+  await pressAtOnce(page, 'Enter', 'Enter', 'Control+s')
+  await expect(entry(page, 'Daily Rate')).toBeVisible()
+  await expect(onTop(page).getByRole('heading', { level: 1 })).toHaveText('Visits')
+  const { customField } = await settingsOf(firm.ask, 'visits')
+  expect(customField.rate).toMatchObject({ label: 'Daily Rate', visibleExpr: 'id > 0' })
+
+  await entry(page, 'Daily Rate').getByRole('button', { name: 'Daily Rate' }).click()
+  await type(page, 'Display Name', '!')
+  await firm.ask('/settings/applyTransaction', {
+    txnId: 'delete',
+    userInput: {
+      path: `folders.folder.${(await firm.ask('/shells/list')).result[0].env.businessId}.visits.customField.rate`,
+      scope: 'business',
+    },
+  })
+  await press(page, 'Save')
+  expect(await readMessage(page)).toBe('"Daily Rate!" does not exist any more. Somebody else has deleted it.')
+})
+
 test('names are shown as they were typed, and what was typed outlives a server that is gone', async ({ page, context, system }) => {
   const firm = await makeFirm(system)
   const name = '<img src=x onerror=alert(1)>{{ 7 * 6 }}'
@@ -338,7 +383,12 @@ test('names are shown as they were typed, and what was typed outlives a server t
   await expect(onTop(page).getByLabel('Display Name')).toHaveValue(`${name}!`)
   await context.setOffline(false)
   await press(page, 'Save')
+  // One wrong touch takes no field away.
   await entry(page, `${name}!`).getByRole('button', { name: 'Delete' }).click()
+  await expect(page.getByRole('alertdialog')).toContainText(`Are you sure you want to delete ${name}! ?`)
+  await answer(page, 'Cancel')
+  await entry(page, `${name}!`).getByRole('button', { name: 'Delete' }).click()
+  await answer(page, 'OK')
   await expect(onTop(page).getByRole('listitem').filter({ hasText: 'onerror' })).toHaveCount(0)
 
   await press(page, 'Back')

@@ -2,11 +2,13 @@ import { openSettings, signOut } from './folders'
 import { codeFor, expectHome, makeFirm, newHandle, onTop, otherThan, readMessage, signIn, tile } from './people'
 import { expect, test } from './system'
 
-test('a firm signs up, verifies its mail address and stands on its home screen', async ({ page, system }) => {
+test('a firm signs up, verifies its mail address and stands on its home screen', async ({ page, system, isMobile }) => {
   const taken = await makeFirm(system)
   const handle = newHandle()
   const mail = `${handle}@example.com`
   await page.goto('/')
+  // On a phone the keyboard would cover what else one can do.
+  await expect(isMobile ? page.getByRole('region', { name: 'Sign in' }) : page.getByLabel('Brixholm Handle')).toBeFocused()
   await page.getByRole('button', { name: 'Sign up' }).click()
   const form = onTop(page)
   await form.getByRole('button', { name: 'Signup' }).click()
@@ -23,6 +25,7 @@ test('a firm signs up, verifies its mail address and stands on its home screen',
 
   await onTop(page).getByLabel('Email ID of Administrator').fill(mail)
   await onTop(page).getByRole('button', { name: 'Verify' }).last().click()
+  await expect(page).toHaveTitle('Verify Code - Brixholm')
   await expect(onTop(page)).toContainText(`4 digit verification code is in the newest file of the folder ${system.outbox}`)
   const code = await codeFor(system, mail)
   await onTop(page).getByLabel('Signup Code').fill(otherThan(code))

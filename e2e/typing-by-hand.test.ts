@@ -197,6 +197,30 @@ test('an attendance record is entered without the mouse', async ({ page, system,
   await expect(rows(page)).toHaveCount(1)
 })
 
+test('a name is whole that is typed before its form has arrived, and the form opens once', async ({ page, system, isMobile }) => {
+  test.skip(isMobile, 'on a phone no box has the focus at first')
+  const firm = await makeFirm(system)
+  for (const name of ['North Mill', 'City Bank']) await create(firm.ask, 'partners', name, { groups: ['customers'] })
+  await openFolder(page, firm, 'Business', 'Business Holidays')
+  for (const name of ['Eva', 'Ada']) {
+    await onTop(page).getByRole('button', { name: 'New Business Holidays' }).first().focus()
+    await pressAtOnce(page, 'Enter', 'Enter', ...name)
+    await expect(onTop(page).getByLabel('Name', { exact: true })).toHaveValue(name)
+    await page.keyboard.press('Control+s')
+    await expect(rows(page).filter({ hasText: name })).toBeVisible()
+  }
+
+  // A contract begins with its customer.
+  await press(page, 'Home')
+  await tile(page, 'Partners').click()
+  await tile(page, 'Contracts').click()
+  await onTop(page).getByRole('button', { name: 'New Contracts' }).first().focus()
+  await pressAtOnce(page, 'Enter', ...'City')
+  await expect(onTop(page).getByRole('searchbox')).toHaveValue('City')
+  await page.keyboard.press('Enter')
+  await expect(field(page, 'customerId')).toContainText('City Bank')
+})
+
 test('who types a name and goes on at once picks the one with this name', async ({ page, system, isMobile }) => {
   test.skip(isMobile, 'A phone has no keys for this.')
   const firm = await makeFirm(system)

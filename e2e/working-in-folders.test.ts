@@ -115,8 +115,7 @@ test('a save whose answer is lost, or that is pressed twice, makes one record', 
 })
 
 test('every folder opens, and says so when it is empty', async ({ page, system }) => {
-  // Their pages are not built yet.
-  const others = ['Groups', 'Media', 'Notifications', 'Pending Txns', 'Upload Data']
+  const said = /There are no|Nobody is allocated|No messages yet|Only the phone app keeps records|\[ ?\d+ ?\]|1 \/ \d+/
   const problems: string[] = []
   page.on('pageerror', ({ message }) => problems.push(message))
   await openFolder(page, await makeFirm(system))
@@ -124,12 +123,14 @@ test('every folder opens, and says so when it is empty', async ({ page, system }
     await tile(page, container).click()
     await expect(onTop(page).getByRole('heading', { level: 1, name: container })).toBeVisible()
     const folders = await onTop(page).getByRole('main').getByRole('button').allInnerTexts()
-    for (const folder of folders.map((name) => name.trim()).filter((name) => !others.includes(name))) {
-      await onTop(page).getByRole('main').getByRole('button', { name: folder, exact: true }).click()
-      await expect(onTop(page).locator('.record-list, .grid-layout .empty')).toContainText(/There are no|Nobody is allocated|\[ ?\d+ ?\]/)
-      await onTop(page).getByRole('button', { name: 'Back' }).click()
+    for (const folder of folders.map((name) => name.trim())) {
+      await tile(page, folder).click()
+      await expect(onTop(page).getByRole('heading', { level: 1 })).toHaveText(folder)
+      await expect(onTop(page).getByRole('main')).toContainText(said)
+      await press(page, 'Home')
+      await tile(page, container).click()
     }
-    await onTop(page).getByRole('button', { name: 'Back' }).click()
+    await press(page, 'Back')
   }
   expect(problems).toEqual([])
 })

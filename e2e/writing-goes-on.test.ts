@@ -1,6 +1,6 @@
 import type { Page, Route } from '@playwright/test'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
-import { chooseAction, configure, create, field, openFolder, picture, press, rows } from './folders'
+import { chooseAction, configure, create, field, openFolder, openSettings, picture, press, rows } from './folders'
 import { type Firm, makeFirm, onTop, readMessage, signIn, tile } from './people'
 import { expect, type RunningSystem, test } from './system'
 
@@ -156,4 +156,36 @@ test('"Print" asks what becomes of changes, for it prints the stored record', as
   await answer(page, 'Save')
   await expect(onTop(page).getByRole('heading', { name: 'Print' }).first()).toBeVisible()
   expect((await firm.ask('/txn/list', { filters: { doctypeId: 'leaves' } })).result[0].name).toBe('New name')
+})
+
+test('settings that fail after their page was left open again with what was typed', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const held: Route[] = []
+  const failAfterLeaving = async (save: string) => {
+    await page.route(/apply(Transaction)?$/, (route) => void held.push(route))
+    await press(page, save)
+    await expect.poll(() => held.length).toBe(1)
+    await page.goBack()
+    await answer(page, 'Leave')
+    await held.pop()!.abort()
+    await readMessage(page)
+    await page.unroute(/apply(Transaction)?$/)
+  }
+  await openFolder(page, firm)
+  await openSettings(page, 'Folder Settings', 'Leaves', 'Fields', 'Add Field')
+  await onTop(page).getByLabel('Name', { exact: true }).pressSequentially('doctor')
+  await onTop(page).getByLabel('Display Name').pressSequentially('Doctor')
+  await field(page, 'type').locator('select').selectOption('Text')
+  await failAfterLeaving('Save')
+  await expect(onTop(page).getByLabel('Display Name')).toHaveValue('Doctor')
+  await press(page, 'Save')
+  await expect(onTop(page).locator('.ordered-list')).toContainText('Doctor')
+
+  await press(page, 'Home')
+  await openSettings(page, 'Module Settings')
+  await onTop(page).getByLabel('Field Automation').check()
+  await failAfterLeaving('Update')
+  await expect(onTop(page).getByLabel('Field Automation')).toBeChecked()
+  await press(page, 'Update')
+  await expect(onTop(page).getByRole('button', { name: 'Module Settings' })).toBeVisible()
 })

@@ -14,6 +14,8 @@ interface BrixelBuilder {
   /** Never rejects: without an answer there is nothing to choose. */
   getValuesList(operator: Pick<BuilderOperator, 'target'>, field: FieldDef): Promise<BuilderChoices>
   getHelpersList(): Option[]
+  /** The groups that there are. */
+  groupNames(): string[]
   /** The text of an expression that was stored as a tree. */
   prettyPrint(tree: StoredExprTree): string
 }
@@ -156,6 +158,7 @@ export function createBrixelBuilder(
 ): BrixelBuilder {
   return {
     brixel: Expression,
+    groupNames,
     getFieldsList(doctypeId, domainId = '', options = {}) {
       const domain = domainOf(domainId)
       const offered = fieldsOf(doctypeId)

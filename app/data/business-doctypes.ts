@@ -1,7 +1,7 @@
 import { expressionsOf } from 'core/brxl/components/per-library'
 import { type AliasTable, reportAliases } from 'core/brxl/components/reports/report-aliases'
 import { getProjectionFields } from 'core/brxl/components/resources/projection-fields'
-import { closedBySteps } from 'core/brxl/components/txns/txn-plan'
+import { closedBySteps, fieldsOfActions } from 'core/brxl/components/txns/txn-plan'
 import {
   type BoundDoctypes,
   bindDoctypes,
@@ -26,6 +26,8 @@ export type BusinessDoctypes = BoundDoctypes &
     expressionProblem: ReturnType<typeof expressionProblem>
     /** What the form of a record keeps closed, because only steps change it. */
     closedBySteps: ReturnType<typeof closedBySteps>
+    /** The fields to which the actions of a folder's transactions give a value. */
+    fieldsOfActions: ReturnType<typeof fieldsOfActions>
     /** The clock of the business. */
     timezone?: string
     /** The form in which a folder's table gets its columns, groups and totals. */
@@ -58,6 +60,7 @@ export function createBusinessDoctypes(deployment?: Deployment): (args: DoctypeA
       compiledFolder: compiledFolder(library, args),
       expressionProblem: expressionProblem(library, args),
       closedBySteps: closedBySteps(library, args),
+      fieldsOfActions: fieldsOfActions(library, args),
       timezone: args.env?.timezone,
       projectionFields: (fields) => getProjectionFields(library)(args)({ fields } as never),
       reportAliases: (doctypeId) => reportAliases(library, args, doctypeId),

@@ -59,6 +59,8 @@ export interface RecordForm {
   readonly saving: Promise<unknown> | undefined
   /** Takes over the record as it was saved elsewhere, except what was edited here. */
   takeOver(row: Row): void
+  /** The way is stored as text, with the options of its pages: a form is none that a reload could bring back. */
+  toJSON(): undefined
 }
 
 export interface FormPart extends RecordForm {
@@ -236,6 +238,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
       },
       save: () => (saving ??= save(form, keepsChanges).finally(() => (saving = undefined))),
       takeOver,
+      toJSON: () => undefined,
     }
     return form
   }

@@ -1,6 +1,7 @@
 import { useServices } from 'app/services'
 import type { Dialogs } from 'app/shell/dialogs'
 import { useOpenWork } from 'app/shell/open-work'
+import { usePage } from 'app/shell/page'
 import { onScopeDispose } from 'vue'
 import type { FormPart, RecordForm } from './record-form'
 
@@ -45,12 +46,12 @@ export function useUnsavedWork({ hasChanges, save, saving }: UnsavedWork): () =>
   }
 }
 
-/** The same for a page that is one form: `page` is its property page. */
-export function useUnsavedForm(form: () => RecordForm, page: () => { keep(): Promise<unknown>; isHalfTyped(): boolean } | null) {
+/** The same for one form. */
+export function useUnsavedForm(form: RecordForm, { keep, isHalfTyped }: { keep(): Promise<unknown>; isHalfTyped(): boolean }) {
   return useUnsavedWork({
-    hasChanges: () => form().hasChanges() || page()?.isHalfTyped() === true,
-    save: async () => (await page()!.keep()) !== undefined,
-    saving: () => form().saving,
+    hasChanges: () => form.hasChanges() || isHalfTyped(),
+    save: async () => (await keep()) !== undefined,
+    saving: () => form.saving,
   })
 }
 
@@ -68,12 +69,13 @@ export async function settleChanges(
 
 /** The back control of a page on which part of a record is edited. What was entered stays, or is taken back. */
 export function usePartBack(form: FormPart, save: () => unknown): () => Promise<unknown> {
-  const { dialogs, navigator } = useServices()
+  const { dialogs } = useServices()
+  const { close } = usePage()
   return async () => {
     const wantsToSave = form.hasChanges() && (await dialogs.showChoice(question))
     if (wantsToSave === undefined) return
     if (wantsToSave) return save()
     form.undo()
-    return navigator.pop()
+    return close()
   }
 }

@@ -10,7 +10,7 @@ import { screenText } from 'core/utils/vyx-template/screen-text'
 import { getObjectValueByKey } from 'core/utils/vyx-utility/record-paths'
 import { firstPicked, idOf, linesOf } from 'core/utils/vyx-utility/record-values'
 import { fieldPath, typeOf } from 'core/utils/vyx-utility/records'
-import { changedBySteps, distinctions, shownFields } from './row-preview'
+import { distinctions, shownFields } from './row-preview'
 
 /** Fields whose texts are read by the system, not by people. */
 const programs: Record<string, string> = {
@@ -32,7 +32,7 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
   const picked = [...fields.values()].filter((field) => typeOf(field) === 'docpicker' && (field.displayOrder ?? -1) >= 0)
   const pickers = [...picked.filter(isPerson), ...picked.filter((field) => !isPerson(field))]
   const compiled = doctypes.compiledFolder(doctypeId, 'view').customField
-  const changed = changedBySteps(folder)
+  const changed = doctypes.fieldsOfActions(doctypeId)
   const ofPicked = new Map<string, Record<string, Filter>>()
   const evaluators = new WeakMap<Row, ReturnType<typeof doctypes.evaluate>>()
 
@@ -61,7 +61,7 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
   /** What every record says, or this one's heading, is no news. Its month and what only steps change are, whatever the value. */
   function tells(field: FieldDef, row: Row, text = textOf(field, getObjectValueByKey(row, fieldPath(field)))): boolean {
     const value = getObjectValueByKey(row, fieldPath(field))
-    const isTold = changed.has(field.id) || periods.includes(String(field.datasource)) || !isSame(value, field.defaults)
+    const isTold = changed.has(field.id ?? '') || periods.includes(String(field.datasource)) || !isSame(value, field.defaults)
     return isTold && text !== (row.name || headingOf(row))
   }
 

@@ -2,7 +2,7 @@
 
 import type { Folder } from 'app/data/folder-service'
 import { defaultsOfType } from 'core/brxl/components/resources/resource-definitions'
-import type { FieldDef, TxnDef } from 'core/lib/vyx-doctypes'
+import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { expandFieldTemplate, markupPaths } from 'core/utils/vyx-template'
 import { typeOf } from 'core/utils/vyx-utility/records'
 
@@ -10,25 +10,21 @@ import { typeOf } from 'core/utils/vyx-utility/records'
 export function getPreviewTemplate(folder: Folder): string {
   const own = folder.settings?.rowTemplate
   if (own && isReadable(own)) return withPlainLines(own)
-  return rowTemplates[folder.kind.rowTemplate ?? ''] ?? generateHTML(shownFields(folder), changedBySteps(folder))
+  return (
+    rowTemplates[folder.kind.rowTemplate ?? ''] ?? generateHTML(shownFields(folder), folder.doctypes.fieldsOfActions(folder.ref.doctypeId))
+  )
 }
 
 /** What tells two records with the same name apart, as far as their folder has it. */
 export const distinctions = ['mobile', 'designation', 'customerId', 'contractPeriod', 'employeeId', 'state']
 
-/** The fields to which actions of steps give a value. */
-export function changedBySteps({ settings }: Folder): Set<string | undefined> {
-  const assigned = ({ actions }: TxnDef) => (typeof actions === 'string' ? actions : (actions?.data ?? '')).match(/\w+(?=\s*=(?!=))/g) ?? []
-  return new Set(Object.values(settings?.txn ?? {}).flatMap(assigned))
-}
-
 /**
  * A heading, and a line for each field of the folder itself. `createRowFilters` says how a value reads. Where the record stands
  * comes first: a phone cuts what does not fit into a few lines.
  */
-function generateHTML(fields: FieldDef[], changed: ReturnType<typeof changedBySteps>): string {
+function generateHTML(fields: FieldDef[], changed: ReadonlySet<string>): string {
   if (!Array.isArray(fields)) return ''
-  const isState = (field: FieldDef) => typeOf(field) === 'select' && changed.has(field.id)
+  const isState = (field: FieldDef) => typeOf(field) === 'select' && changed.has(field.id ?? '')
   return [
     '<div class="preview-date"><span class="preview-busy" vyx-if="row.showLoader"></span><i>{{ row.txnDate | date:"dd MMM yyyy" }}</i>',
     '<small>{{ row.createdByUserName }}</small></div>',

@@ -1,9 +1,11 @@
 import { useServices } from 'app/services'
 import { type ShallowRef, watch } from 'vue'
+import { useEarlyKeys } from './early-keys'
 
 /** Puts the cursor where one begins, once the page has come to rest. On a phone the keyboard would cover half of it. */
 export function useFirstFocus(find: () => HTMLElement | null | undefined) {
   const { navigator } = useServices()
+  const earlyKeys = useEarlyKeys()
   if (!matchMedia('(hover: hover)').matches) return
   const stop = watch(
     () => navigator.isMoving,
@@ -11,7 +13,10 @@ export function useFirstFocus(find: () => HTMLElement | null | undefined) {
       if (isMoving) return
       stop()
       // Who types already is not interrupted.
-      if (!document.activeElement?.matches('input, textarea, select')) find()?.focus({ preventScroll: true })
+      if (document.activeElement?.matches('input, textarea, select')) return
+      const first = find()
+      first?.focus({ preventScroll: true })
+      if (first) earlyKeys.typeInto(first)
     },
   )
 }

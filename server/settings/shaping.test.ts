@@ -105,6 +105,42 @@ describe.each(testEngines)('an administrator shapes a folder on %s', (engine) =>
     expect(await writeField('state', { ...state, datasource: 'more' })).toMatchObject(done)
   })
 
+  it('where a list is typed into as a table when that was chosen, also after another form was saved', async () => {
+    const list = { type: 'recordset', recordDef: [{ id: 'qty', label: 'Qty', type: 'number' }] }
+    const template = async () => (await folders()).visits.customField!.lines!.template
+    await writeField('lines', { ...list, template: 'grid' }, 'create')
+    expect(await template()).toBe('grid')
+    await writeField('lines', { ...list, label: 'Things' })
+    expect(await template()).toBe('grid')
+    await writeField('lines', { ...list, template: 'list' })
+    expect(await template()).toBe('list')
+  })
+
+  it('where a column stays, and stays one choice, as long as a rule needs it', async () => {
+    const mark = { id: 'mark', label: 'Mark', type: 'select', datasource: 'results' }
+    const several = { ...mark, allowMultiple: true }
+    const note = { id: 'note', label: 'Note', type: 'text' }
+    const writeLines = (...recordDef: FieldDef[]) => writeField('lines', { label: 'Lines', type: 'recordset', recordDef })
+    const oneChoice = (user: string) => refused(`"Mark" is needed by "${user}" in Visits, which expects one choice.`)
+    // A field of the folder with the name of the column is another one.
+    await writeField('mark', { label: 'Mark', type: 'select', datasource: 'results' }, 'create')
+    await writeField('other', { visibleExpr: 'mark == "good"' }, 'create')
+
+    await writeLines(mark, { ...note, visibleExpr: 'mark == "bad"' })
+    expect(await writeLines(several, { ...note, visibleExpr: 'mark == "bad"' })).toMatchObject(oneChoice('Lines: Note'))
+    expect(await writeLines({ ...note, visibleExpr: 'mark == "bad"' })).toMatchObject(
+      refused('"Mark" is needed by "Lines: Note" in Visits.'),
+    )
+    expect(await writeLines(several, note)).toMatchObject(done)
+    expect(await writeLines(mark, note)).toMatchObject(done)
+    await writeTxn('judge', { label: 'Judge', conditions: 'some(lines, [line], line.mark == "bad")' }, 'txnCreate')
+    expect(await writeLines(several, note)).toMatchObject(oneChoice('Judge'))
+    expect(await writeLines(note)).toMatchObject(refused('"Mark" is needed by "Judge" in Visits.'))
+    expect(await writeLines(mark)).toMatchObject(done)
+    await remove('visits.txn.judge')
+    expect(await writeLines(note)).toMatchObject(done)
+  })
+
   it('where options have ids of their own, and lines that were only begun are left out', async () => {
     const list = (...data: object[]) => write({ [`resources.datasource.${boss.businessId}.states`]: { id: 'states', data } })
     expect(await list({ id: 'a', label: 'A' }, {}, { label: ' ' })).toMatchObject(done)

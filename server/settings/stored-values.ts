@@ -8,10 +8,13 @@ import { type RecordTable, tableOf } from 'server/records/tables'
 import { labelOf, pickedFolder } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 import type { Change } from './change'
+import { folderKey, withEntry, withValueAt } from './tree'
 
 /** The records of one folder while its fields change. */
 interface Records {
   change: Change
+  /** The settings as they will be. */
+  after: DoctypeArgs
   folderId: string
   table: RecordTable
 }
@@ -30,7 +33,7 @@ export async function followFields(change: Change, after: DoctypeArgs, folderIds
     const [fieldsBefore, fields] = [before, after].map((args) => customFields(change, args, folderId))
     for (const id of changed) {
       const field = fields.get(id)
-      if (field) await followField({ change, folderId, table }, fieldsBefore.get(id), field)
+      if (field) await followField({ change, after, folderId, table }, fieldsBefore.get(id), field)
     }
   }
 }
@@ -65,13 +68,13 @@ async function followType(records: Records, before: FieldDef, field: FieldDef, p
   if (offersOthers(before, field)) refuse(await isInTheWay((param) => isNoneOf(param(labelledIds(field)))), 'a value')
   if (had && !has) refuse(await isInTheWay(() => holdsSeveral), 'several values')
   if (field.type !== 'select' || had === has) return
-  if (has && !listId) refuseRules(records, field)
+  if (has) refuseRules(records, field, steps)
   await rewriteValues(records, steps, has ? intoList : outOfList)
 }
 
 /** Rules and steps were written for one choice. */
-function refuseRules({ change, folderId }: Records, field: FieldDef) {
-  const [user] = rulesWith(change.system.doctypes, change.before)(folderId, field.id!)
+function refuseRules({ change, after, folderId }: Records, field: FieldDef, [fieldId, columnId]: string[]) {
+  const [user] = rulesWith(change.system.doctypes, after)(folderId, fieldId, columnId)
   if (user) throw new Refusal(422, `"${labelOf(field)}" is needed by "${user.name}" in ${user.folder}, which expects one choice.`)
 }
 
@@ -98,6 +101,17 @@ async function refuseLostColumn(records: Records, fieldId: string, column: Field
   if (delivered?.recordDef?.some(({ id }) => id === column.id)) {
     throw new Refusal(422, `"${labelOf(column)}" came with the folder. Hide the column instead.`)
   }
+  const [user] = rulesWithLostColumn(records, fieldId, column)
+  if (user) throw new Refusal(422, `"${labelOf(column)}" is needed by "${user.name}" in ${user.folder}.`)
+}
+
+/** Those that will stand, read as if the column were still there. */
+function rulesWithLostColumn({ change, after, folderId }: Records, fieldId: string, column: FieldDef) {
+  const row = folderRowOf(after, folderId)!
+  const columns = [...(row.customField![fieldId]!.recordDef ?? []), column]
+  const complete = withValueAt(row, ['customField', fieldId, 'recordDef'], columns)
+  const bsettings = withEntry(after.bsettings!, folderKey(change.businessId, folderId), complete)
+  return rulesWith(change.system.doctypes, { ...after, bsettings })(folderId, fieldId, column.id)
 }
 
 /** A deleted field leaves its values, and whoever adds it again has them back. */

@@ -1,7 +1,7 @@
 /** How an administrator sees the form of a field. */
 import { isSheet, sheetFields } from 'app/forms/field-list'
 import type { FormFolder } from 'app/forms/record-form'
-import { sheet, toggle } from 'core/brxl/components/resources/field-builders'
+import { checkbox, sheet, toggle } from 'core/brxl/components/resources/field-builders'
 import { storedKeys } from 'core/brxl/components/resources/field-storing'
 import type { DataSourceDef, FieldDef } from 'core/lib/vyx-doctypes'
 import { type Values, withChangedForm } from './changed-form'
@@ -34,6 +34,10 @@ const changes: Record<string, (field: FieldDef, folderId: string) => FieldDef | 
     if (field.defaults === 'addressbook') return { ...field, defaults: null, notnull: false }
     return field.defaults ? field : [field, toggle('allowMultiple', 'Allow multiple selection', { path: 'allowMultiple' })]
   },
+  recordsetEditor: (field) => [
+    field,
+    checkbox('template', 'Type in the table', { path: 'template', data: { trueValue: 'grid', falseValue: 'list' } }),
+  ],
   // With suggestions and the guide, as all other rules.
   readonlyExpr: (field, doctypeId) => ({ ...field, domain: 'filter', doctypeId }),
   expr: (field, doctypeId) => sheet('exprEditor', 'Expression', [{ ...field, domain: 'value', doctypeId }]),
@@ -48,6 +52,10 @@ function shown(field: FieldDef, folderId: string): FieldDef | FieldDef[] {
 
 const differentKinds = (kinds: { value: string }[]) =>
   kinds.filter(({ value }, at) => kinds.findIndex((each) => each.value === value) === at)
+
+/** The definition that the core makes of the form, with what only this form offers. */
+export const withOwnOptions = (definition: FieldDef, { template }: Values): FieldDef =>
+  definition.type === 'recordset' && template ? { ...definition, template } : definition
 
 /** What the form cannot know to be wrong. */
 export function missingInField({ type, pickertype, datasource }: Values): string | undefined {

@@ -1,3 +1,5 @@
+import type { RecordForm } from 'app/forms/record-form'
+
 /** What folders share: lists of options, and running numbers. */
 export type ResourceType = 'datasource' | 'sequence'
 
@@ -24,4 +26,6 @@ export const resourceKinds = {
 export interface ResourceOptions {
   label?: string
   row?: { id: string; label?: string; [key: string]: unknown }
+  /** With what was entered, when the page opens once more. */
+  form?: RecordForm
 }

@@ -25,6 +25,15 @@ test.each([
   expect(problem(['leaves'], text, 'approvers == 1')).toEqual(expected)
 })
 
+test.each([
+  ['envGroups contains "sales" or env.employee.groups contains "team"', null],
+  ['envGroups contains "sale"', 'There is no group "sale".'],
+  ['some(env.employee.groups, [each], each == "sale")', 'There is no group "sale".'],
+  ['env.partner.groups contains "vendors"', null],
+])('who writes %s by hand reads: %s', (text, expected) => {
+  expect(problem(['leaves'], text, '', { use: 'rule', groups: ['sales', 'team'] })).toBe(expected)
+})
+
 const twoSigns = 'One "=" writes a value. Write "==" to compare.'
 
 test.each<[use: TextUse, text: string, expected: string | null]>([

@@ -9,7 +9,7 @@ import { type ExprNode, literalText, parse, processNodes, writesOfRule } from 'e
 import { readSettings } from '../settings'
 import { placesOf } from './named-fields'
 import { reasonOf } from './stored-definitions'
-import { unknownOptions } from './unknown-options'
+import { unknownGroups, unknownOptions } from './unknown-options'
 
 /** A rule asks the record, a search the database. A value is computed, actions write, and inputs fill a record of another folder. */
 export type TextUse = 'rule' | 'search' | 'value' | 'actions' | 'inputs'
@@ -18,6 +18,8 @@ interface Purpose {
   use?: TextUse
   /** Further names that the text may read. */
   names?: string[]
+  /** Those that there are, for who writes by hand and mistypes one. Other rules may come before their group. */
+  groups?: string[]
 }
 
 /** What the texts of fields and transactions are for, by their keys. All others compute a value. */
@@ -41,7 +43,7 @@ const writesInRule = 'One "=" writes a value. Write "==" to compare.'
  * may name. What the stored text names stays allowed.
  */
 export function expressionProblem(vyxDoctypes: VyxDoctypes, args: DoctypeArgs) {
-  return (doctypeIds: string[], text: string, stored = '', { use = 'value', names = [] }: Purpose = {}): string | null => {
+  return (doctypeIds: string[], text: string, stored = '', { use = 'value', names = [], groups }: Purpose = {}): string | null => {
     if (!text.trim()) return null
     const tree = read(text)
     if (typeof tree === 'string') return tree
@@ -60,6 +62,7 @@ export function expressionProblem(vyxDoctypes: VyxDoctypes, args: DoctypeArgs) {
         .filter((name) => !known.has(name) && !known.has(firstStep(name)))
         .map((name) => `Invalid field name: '${name}'`),
       ...unknownCalls(args, statements, use),
+      ...(groups ? unknownGroups(groups, statements) : []),
       ...(use === 'inputs' ? [] : unknownOptions(places, doctypeIds[0] ?? '', statements)),
     ]
     const allowed = new Set(typeof before === 'string' ? [] : problemsIn(before))

@@ -12,6 +12,8 @@ export interface FieldPlaces {
 export interface NamedField {
   folderId: string
   field: FieldDef
+  /** Of a list: the column that is named of its lines. */
+  column?: FieldDef
   /** It belongs to a record that was picked. */
   isPicked: boolean
   /** The name in the text. */
@@ -19,9 +21,10 @@ export interface NamedField {
 }
 
 interface Place {
-  /** Missing for the lines of a list, whose columns belong to the list. */
-  folderId?: string
+  folderId: string
   fields: FieldDef[]
+  /** Whose lines these are: the fields are its columns. */
+  list?: FieldDef
 }
 
 /** The fields that a text about the records of a folder names, each with its folder, also behind pickers and in loops. */
@@ -48,9 +51,10 @@ export function namedFields({ fieldsOf, pickedFolder }: FieldPlaces, folderId: s
     for (const step of steps.filter((each) => !/^\d+$/.test(each))) {
       const field: FieldDef | undefined = place?.fields.find(({ id }) => id === step)
       if (!field) return undefined
-      if (node && place?.folderId) named.push({ folderId: place.folderId, field, isPicked, node })
+      const { folderId, list }: Place = place!
+      if (node && folderId) named.push({ folderId, ...(list ? { field: list, column: field } : { field }), isPicked, node })
       if (field.type !== 'recordset') isPicked = true
-      place = field.type === 'recordset' ? { fields: field.recordDef ?? [] } : placeOf(pickedFolder(field))
+      place = field.type === 'recordset' ? { folderId, fields: field.recordDef ?? [], list: field } : placeOf(pickedFolder(field))
     }
     return place
   }

@@ -18,8 +18,9 @@ interface Rule extends NamedRule {
   about: string
   /** The field that has the rule. */
   fieldId?: string
-  /** Of a column: those beside it, which its rules name as they are. */
-  columns?: FieldDef[]
+  /** Of a column that has the rule: its list. Rules of columns name those beside them as they are. */
+  list?: FieldDef
+  columnId?: string
   /** Of a link: the folder whose record is filled by the assignments. */
   fills?: string
 }
@@ -36,15 +37,17 @@ export function rulesIn(definition: FieldDef | TxnDef): Record<string, string> {
   return Object.fromEntries(texts.filter(([, text]) => isWritten(text)))
 }
 
-/** The rules, filters and links that name a field, also through a picker. Its own do not count. */
+/** The rules, filters and links that name a field, or one column of a list, also through a picker. Its own do not count. */
 export function rulesWith(vyxDoctypes: VyxDoctypes, args: DoctypeArgs) {
-  return (doctypeId: string, fieldId: string): NamedRule[] => {
+  return (doctypeId: string, fieldId: string, columnId?: string): NamedRule[] => {
     const places = placesOf(vyxDoctypes, args)
-    const isOwn = (rule: Rule) => rule.about === doctypeId && rule.fieldId === fieldId
-    const isMeant = ({ folderId, field }: NamedField) => folderId === doctypeId && field.id === fieldId
+    const isOwn = (rule: Rule) => rule.about === doctypeId && rule.fieldId === fieldId && (!columnId || rule.columnId === columnId)
+    const isMeant = ({ folderId, field, column }: NamedField) =>
+      folderId === doctypeId && field.id === fieldId && (!columnId || column?.id === columnId)
+    const isUnique = ({ about, text }: Rule) => !columnId && about === doctypeId && uniqueFields(text).includes(fieldId)
     return rulesOf(args)
-      .filter((rule) => rule.text.includes(fieldId) && !isOwn(rule))
-      .filter((rule) => read(places, rule).named.some(isMeant) || (rule.about === doctypeId && uniqueFields(rule.text).includes(fieldId)))
+      .filter((rule) => rule.text.includes(columnId ?? fieldId) && !isOwn(rule))
+      .filter((rule) => read(places, rule).named.some(isMeant) || isUnique(rule))
   }
 }
 
@@ -55,7 +58,7 @@ export function rulesWithOption(vyxDoctypes: VyxDoctypes, args: DoctypeArgs) {
     const isOffered = ({ datasource }: FieldDef) => datasource === sourceId
     const needs = (rule: Rule) => {
       const { named, statements } = read(places, rule)
-      const offered = named.filter(({ field }) => isOffered(field) || field.recordDef?.some(isOffered))
+      const offered = named.filter(({ field, column }) => isOffered(column ?? field) || (!column && field.recordDef?.some(isOffered)))
       return offered.length > 0 && literalsBeside(new Set(offered.map(({ node }) => node)), statements).has(option)
     }
     return [
@@ -76,9 +79,8 @@ export function rulesWithGroup(args: DoctypeArgs) {
 }
 
 /** The lists of groups in a text, and what loops call one of their entries. */
-function groupNames(statements: ExprNode[]): Set<ExprNode> {
-  const isList = (node?: ExprNode | ExprNode[]) =>
-    !Array.isArray(node) && node?.type === 'Identifier' && /(^|\.)(groups|envGroups)$/.test(node.value)
+export function groupNames(statements: ExprNode[], lists = /(^|\.)(groups|envGroups)$/): Set<ExprNode> {
+  const isList = (node?: ExprNode | ExprNode[]) => !Array.isArray(node) && node?.type === 'Identifier' && lists.test(node.value)
   const names = new Set<ExprNode>()
   processNodes(statements, (node, enclosing) => {
     if (node.type !== 'Identifier') return
@@ -90,18 +92,25 @@ function groupNames(statements: ExprNode[]): Set<ExprNode> {
 
 const withoutBraces = (text: string) => text.replaceAll(/\{[^{}]*\}/g, 'null')
 
-function read(places: FieldPlaces, { text, about, columns = [], fills }: Rule): { named: NamedField[]; statements: ExprNode[] } {
+function read(places: FieldPlaces, { text, about, list, fills }: Rule): { named: NamedField[]; statements: ExprNode[] } {
   // What stands in braces is filled in before the text is run.
   const statements = parsed(withoutBraces(text))
+  const columns = columnsOf(list)
   const besideColumns: FieldPlaces = {
     ...places,
     fieldsOf: (id) => (id === about ? [...columns, ...places.fieldsOf(id)] : places.fieldsOf(id)),
   }
-  if (fills === undefined) return { named: namedFields(besideColumns, about, statements), statements }
+  const namedBeside = (nodes: ExprNode[]) =>
+    namedFields(besideColumns, about, nodes).map((each) =>
+      list && columns.includes(each.field) ? { ...each, field: list, column: each.field } : each,
+    )
+  if (fills === undefined) return { named: namedBeside(statements), statements }
   const [targets, values] = [statements.map(({ left }) => left), statements.map((each) => each.right ?? each)]
   const filled = targets.filter((target) => target !== undefined)
-  return { named: [...namedFields(besideColumns, about, values), ...namedFields(places, fills, filled)], statements }
+  return { named: [...namedBeside(values), ...namedFields(places, fills, filled)], statements }
 }
+
+const columnsOf = (list?: FieldDef): FieldDef[] => (list?.recordDef ?? []).filter(Boolean)
 
 /** A text that cannot be read needs nothing. */
 function parsed(text: string): ExprNode[] {
@@ -169,9 +178,14 @@ function rulesOf(args: DoctypeArgs): Rule[] {
 function definitionsOf(args: DoctypeArgs): (Omit<Rule, 'text'> & { definition: FieldDef })[] {
   return Object.entries(readSettings<FolderRow>(args, 'folders', 'folder')).flatMap(([about, { label: folder = about, customField }]) =>
     Object.entries(customField ?? {}).flatMap(([fieldId, field]) => {
-      const place = { about, folder, fieldId, name: field?.label || fieldId }
-      const columns = (field?.recordDef ?? []).filter(Boolean)
-      return field ? [{ ...place, definition: field }, ...columns.map((definition) => ({ ...place, columns, definition }))] : []
+      if (!field) return []
+      const place = { about, folder, fieldId, name: field.label || fieldId }
+      const columns = columnsOf(field).map((definition) => {
+        const { id: columnId, label = columnId } = definition
+        // Stored lists may lack their ids.
+        return { ...place, name: `${place.name}: ${label}`, list: { ...field, id: fieldId }, columnId, definition }
+      })
+      return [{ ...place, definition: field }, ...columns]
     }),
   )
 }

@@ -37,6 +37,9 @@ const fieldTexts = {
 /** No form offers them, so a form that does not send them leaves them alone. */
 const withoutForm = ['aggExpr']
 
+/** The same for what only some forms offer. */
+const decidedWhenSent = [...withoutForm, 'template']
+
 const txnTexts = {
   conditions: 'The text of the conditions',
   permissions: 'The text of the permissions',
@@ -63,7 +66,7 @@ export function definitionProblem(vyxDoctypes: VyxDoctypes, args: DoctypeArgs) {
  */
 export function keepUnlistedKeys<Kind extends Definition>(settingType: SettingType, stored: Kind | null | undefined, posted: Kind): Kind {
   const listed = new Set(settingType === 'txn' ? txnKeys() : storedKeys((posted as FieldDef).type))
-  const isDecided = (key: string) => listed.has(key) || (withoutForm.includes(key) && Object.hasOwn(posted, key))
+  const isDecided = (key: string) => listed.has(key) || (decidedWhenSent.includes(key) && Object.hasOwn(posted, key))
   const decided = Object.entries(posted).filter(([key]) => isDecided(key))
   const kept = Object.entries(stored ?? {}).filter(([key]) => !isDecided(key))
   return Object.fromEntries([...decided, ...kept]) as Kind

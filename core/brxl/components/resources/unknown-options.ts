@@ -1,6 +1,7 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { type ExprNode, listItems, literalText, processNodes } from 'expressions/parse'
 import { type FieldPlaces, namedFields } from './named-fields'
+import { groupNames } from './settings-rules'
 
 /** Sentences about the options that a text compares a choice with, or gives it, and that the choice does not have. */
 export function unknownOptions(places: FieldPlaces, folderId: string, statements: ExprNode[]): string[] {
@@ -8,24 +9,36 @@ export function unknownOptions(places: FieldPlaces, folderId: string, statements
   for (const { node, field } of namedFields(places, folderId, statements)) {
     if (standsForChoice(String(node.value), field)) choices.set(node, field)
   }
-  const found: string[] = []
-  if (choices.size > 0) processNodes(statements, compare)
+  return writtenBeside(new Set(choices.keys()), statements, ['=', '==', '!=', 'containedIn']).flatMap(({ name, option }) => {
+    const field = choices.get(name)!
+    const known = optionsOf(field)
+    return known.length > 0 && !known.includes(option) ? `"${field.label || field.id}" has no option "${option}".` : []
+  })
+}
+
+/** Partners may have groups that no employee can have. */
+const groupsOfUser = /^(env\.employee\.groups|envGroups)$/
+
+/** Sentences about the groups in which a text wants the user to be and that there are not. */
+export function unknownGroups(known: string[], statements: ExprNode[]): string[] {
+  return writtenBeside(groupNames(statements, groupsOfUser), statements, ['=', '==', '!=', 'contains', 'containedIn'])
+    .filter(({ option }) => !known.includes(option))
+    .map(({ option }) => `There is no group "${option}".`)
+}
+
+/** The texts and numbers with which the names are compared. */
+function writtenBeside(names: Set<ExprNode>, statements: ExprNode[], operators: string[]): { name: ExprNode; option: string }[] {
+  const found: { name: ExprNode; option: string }[] = []
+  if (names.size > 0) processNodes(statements, compare)
   return found
 
   function compare({ value: operator, left, right }: ExprNode) {
-    if (!left || !right || !comparing.has(String(operator))) return
+    if (!left || !right || !operators.includes(String(operator))) return
     for (const [name, beside] of [[left, right] as const, [right, left] as const]) {
-      const field = choices.get(name)
-      if (!field) continue
-      const known = optionsOf(field)
-      for (const option of writtenIn(beside)) {
-        if (known.length > 0 && !known.includes(option)) found.push(`"${field.label || field.id}" has no option "${option}".`)
-      }
+      if (names.has(name)) found.push(...writtenIn(beside).map((option) => ({ name, option })))
     }
   }
 }
-
-const comparing = new Set(['=', '==', '!=', 'containedIn'])
 
 /** The choice itself or its id, and not its label. */
 function standsForChoice(path: string, { id, type, dataExpr }: FieldDef): boolean {

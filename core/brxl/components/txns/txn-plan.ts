@@ -139,6 +139,12 @@ export function stepsOfField(doctypes: VyxDoctypes, folder: Folder, id: string):
     )
 }
 
+/** The fields to which the actions of any transaction give a value. */
+export const fieldsOfActions =
+  (doctypes: VyxDoctypes, args: DoctypeArgs) =>
+  (id: string): ReadonlySet<string> =>
+    new Set([...txnPlans(doctypes, { args, id }).values()].flatMap(({ assigned }) => assigned.map(({ fieldId }) => fieldId)))
+
 /** A new record may begin where a mere step of its maker would take it: administrators enter approved leaves. */
 export function mayBeginAhead(steps: Step[], permitted: ReadonlySet<string>, leadsThere: (constant: unknown) => boolean = () => true) {
   return steps.some(
