@@ -93,11 +93,16 @@ describe.skipIf(!postgres)('a PostgreSQL that goes away', () => {
     const { query, transaction, hang } = await openThrough()
     await query('select 1', [])
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-    const save = transaction(async (session) => {
-      hang(true)
-      await session.query('select 2')
+    let save: Promise<void> | undefined
+    // On a busy machine the database may need some time to begin.
+    await new Promise<void>((hanging) => {
+      save = transaction(async (session) => {
+        hang(true)
+        hanging()
+        await session.query('select 2')
+      })
     })
-    expect(await seconds(save)).toBeLessThan(20)
+    expect(await seconds(save!)).toBeLessThan(20)
     await expect(save).rejects.toMatchObject(away)
     hang(false)
     const run = () =>
