@@ -254,3 +254,19 @@ test('who may only view a record finds nothing that changes it', async ({ page, 
   const sent = await page.request.post('/txn/apply', { headers: { 'x-odbsessid': session }, data: change })
   expect(sent.status()).toBe(403)
 })
+
+test('a figure that is only read stands in line with those in boxes', async ({ page, system, isMobile }) => {
+  test.skip(isMobile, 'On a phone all that is only read ends at the edge.')
+  const firm = await makeFirm(system)
+  await create(firm.ask, 'salarystructure', 'Usual', { basicSalary: 15000 })
+  await openFolder(page, firm, 'Employees', 'Salary Structure')
+  await rows(page).click()
+  const lastDigit = (id: string) =>
+    field(page, id)
+      .locator('.box, .locked-value')
+      .evaluate((figure) => {
+        const { paddingRight, borderRightWidth } = getComputedStyle(figure)
+        return figure.getBoundingClientRect().right - Number.parseFloat(paddingRight) - Number.parseFloat(borderRightWidth)
+      })
+  expect(Math.abs((await lastDigit('hra')) - (await lastDigit('basicSalary')))).toBeLessThan(2)
+})

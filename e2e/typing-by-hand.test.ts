@@ -239,6 +239,23 @@ test('who types a name and goes on at once picks the one with this name', async 
   }
 })
 
+test('one colleague after the other is entered by somebody who does not wait for the screen', async ({ page, system, isMobile }) => {
+  test.skip(isMobile, 'A phone has no keys for this.')
+  const firm = await makeFirm(system)
+  await openFolder(page, firm, 'Employees', 'Employees')
+  await onTop(page).getByRole('button', { name: 'New Employees' }).first().focus()
+  const names = ['Asha', 'Bela', 'Chitra']
+  for (const name of names) {
+    await pressAtOnce(page, 'Enter', ...name, 'Control+s')
+    // The next one begins while the form still closes.
+    await page.waitForFunction(
+      (saved) => [...document.querySelectorAll('.preview-row')].some((row) => row.textContent!.includes(saved)),
+      name,
+    )
+  }
+  await expect(rows(page)).toHaveText([...names.toReversed(), 'admin'].map((name) => new RegExp(name)))
+})
+
 test('the lines of a list are filled in their places with Tab alone', async ({ page, isMobile }) => {
   test.skip(isMobile, 'A phone has no Tab key.')
   // The first firm is that of the operator, who can try all controls.

@@ -158,6 +158,19 @@ test('"Print" asks what becomes of changes, for it prints the stored record', as
   expect((await firm.ask('/txn/list', { filters: { doctypeId: 'leaves' } })).result[0].name).toBe('New name')
 })
 
+test('an applicant is approved with the address that was entered just before', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await create(firm.ask, 'recruitment', '', { applicantName: 'Ramesh Kumar' })
+  await openFolder(page, firm, 'Employees', 'Recruitment')
+  await rows(page).click()
+  await onTop(page).getByLabel('City (*)', { exact: true }).pressSequentially('Pune')
+  await chooseAction(page, 'Approve Applicant')
+  await answer(page, 'Save')
+  await expect(rows(page)).toContainText('Approved')
+  const [employee] = (await firm.ask('/txn/list', { filters: { doctypeId: 'employees', employeeName: 'Ramesh' } })).result
+  expect(valuesOf(employee).city).toBe('Pune')
+})
+
 test('settings that fail after their page was left open again with what was typed', async ({ page, system }) => {
   const firm = await makeFirm(system)
   const held: Route[] = []

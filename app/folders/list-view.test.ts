@@ -50,6 +50,7 @@ test('a search joins the other conditions, and a reload finds them all', async (
 test.each([
   ['employees', 'Employee Name'],
   ['partners', 'Name'],
+  ['recruitment', 'Applicant Name (*)'],
   ['contracts', 'Id'],
 ])('%s are searched by %s', async (doctypeId, label) => {
   expect((await open({}, doctypeId)).view.search!.label).toBe(label)

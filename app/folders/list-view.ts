@@ -195,6 +195,7 @@ export const viewsOf = ({ doctypes, ref }: Folder): SavedFilterEntry[] =>
 /** Most folders are searched by number. */
 const searchKeys: Record<string, string> = {
   employees: 'employeeName',
+  recruitment: 'applicantName',
   partners: 'name',
   customers: 'name',
   products: 'name',

@@ -29,3 +29,11 @@ it.each([
   const rate = { id: 'monthlyRate', path: path('quotationItemsWithSSG[0].monthlyRate') }
   expect(hint('quotations', rate, { quotationItemsWithSSG })).toBe(expected && `Not in the rate: ${expected}`)
 })
+
+it.each([
+  ['without instalments', { advance: 5000, emi: 0 }, 'Nothing is kept back from the pay until you enter this.'],
+  ['with them', { advance: 5000, emi: 1000 }, undefined],
+  ['without an amount yet', {}, undefined],
+])('a loan %s', (_name, customFields, expected) => {
+  expect(hint('advance', { id: 'emi', path: path('emi') }, customFields)).toBe(expected)
+})

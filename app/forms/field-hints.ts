@@ -9,6 +9,7 @@ import type { RecordForm } from './record-form'
 type HintOf = (form: RecordForm, field: FieldDef) => string | undefined
 
 const hints: Record<string, Record<string, HintOf>> = {
+  advance: { emi: missingForRepayment },
   employees: { allowLogin: missingForLogin },
   invoices: { invoiceItems: missingForAmounts },
   quotations: { monthlyRate: leftOutOfRate },
@@ -23,6 +24,11 @@ function missingForLogin(form: RecordForm, field: FieldDef): string | undefined 
   if (form.value(fieldPath(field)) === true) return undefined
   const isEntered = ['name', 'attributes.customFields.password'].every((path) => form.value(path))
   return isEntered ? 'Yes, once this is saved.' : 'Set a Login Name and a Password.'
+}
+
+function missingForRepayment(form: RecordForm, field: FieldDef): string | undefined {
+  const isLent = numberOf(form.value('attributes.customFields.advance')) > 0
+  return isLent && !numberOf(form.value(fieldPath(field))) ? 'Nothing is kept back from the pay until you enter this.' : undefined
 }
 
 function missingForAmounts(form: RecordForm, field: FieldDef): string | undefined {

@@ -8,7 +8,7 @@ import type { Filter } from 'core/utils/vyx-template'
 import { shownFieldIds } from 'core/utils/vyx-template/display-text'
 import { screenText } from 'core/utils/vyx-template/screen-text'
 import { getObjectValueByKey } from 'core/utils/vyx-utility/record-paths'
-import { firstPicked, idOf, linesOf } from 'core/utils/vyx-utility/record-values'
+import { firstPicked, idOf, linesOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { fieldPath, typeOf } from 'core/utils/vyx-utility/records'
 import { distinctions, shownFields } from './row-preview'
 
@@ -38,7 +38,7 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
 
   return {
     ...createFilters(services),
-    vyxHeading: (row: Row) => row.name || headingOf(row),
+    vyxHeading: headingOf,
     vyxApart: (row: Row) =>
       distinctions
         .map((id) => fields.get(id))
@@ -62,11 +62,14 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
   function tells(field: FieldDef, row: Row, text = textOf(field, getObjectValueByKey(row, fieldPath(field)))): boolean {
     const value = getObjectValueByKey(row, fieldPath(field))
     const isTold = changed.has(field.id ?? '') || periods.includes(String(field.datasource)) || !isSame(value, field.defaults)
-    return isTold && text !== (row.name || headingOf(row))
+    return isTold && text !== headingOf(row)
   }
 
-  /** A record without a name is about its employee, else about the first record that it picked. */
+  /** People go by their own names. A record without a name is about its employee, else about the first record that it picked. */
   function headingOf(row: Row): string | undefined {
+    const { employeeName, applicantName } = valuesOf(row)
+    const name = employeeName || applicantName || row.name
+    if (name) return String(name)
     for (const field of pickers) {
       const text = isShown(field, row) && textOf(field, getObjectValueByKey(row, fieldPath(field)))
       if (text) return text

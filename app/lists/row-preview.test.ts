@@ -55,6 +55,13 @@ test('a record without a name is headed by the first record that it picked', asy
   )
 })
 
+test('an applicant is headed by his name, not by the work that he asks for', async () => {
+  const customFields = { designation: [{ id: 4, name: 'Security Guard' }], applicantName: 'Ramesh Kumar', beltNo: '12' }
+  expect(await rowOf({ id: 3, attributes: { customFields } }, 'recruitment')).toBe(
+    '05-Jan-2027 [ 3 ] - Ramesh Kumar Designation: Security Guard Belt No: 12',
+  )
+})
+
 test("a folder's own card has a heading too, and leaves out what is empty, said already or the same everywhere", async () => {
   const mill = [{ id: 4, name: 'Mill' }]
   const contract = { customerId: mill, quotationId: 12, pfDeduct: true, esiDeduct: false }

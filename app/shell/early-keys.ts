@@ -3,49 +3,75 @@ import { watch } from 'vue'
 
 /** Who works by keys does not wait until a page has arrived: what is pressed meanwhile is for the page that comes. */
 export const useEarlyKeys = perApp(({ dialogs, navigator }) => {
-  let letters = ''
+  let early: EarlyKey[] = []
+  /** The last key before the pages began to move. */
+  let last = ''
 
   return {
-    follow() {
+    /** `isLeft` says whether a control stands on a page that closes: nothing counts there any more. */
+    follow(isLeft: (control: Node) => boolean) {
       watch(() => navigator.isMoving, forgetOnDeparture, { flush: 'sync' })
-      addEventListener('keydown', hold, true)
+      addEventListener('keydown', (event) => hold(event, isLeft), true)
     },
     /** For a control that has just opened a page for the letter that was typed on it. */
     add(letter: string) {
-      letters += letter
+      early.push({ key: letter })
     },
-    /** Gives a control what was typed on the way to it. */
+    /** Gives a control what was typed on the way to it, and the keys that followed. */
     typeInto(control: HTMLElement) {
-      const typed = letters
-      letters = ''
-      if (!typed) return
-      if (!control.matches('input, textarea')) return pressOn(control, typed)
-      ;(control as HTMLInputElement).value += typed
-      control.dispatchEvent(new Event('input', { bubbles: true }))
+      const typed = early.slice(Math.max(0, early.findIndex(isWritten)))
+      early = []
+      if (!typed.some(isWritten)) return
+      for (const each of typed) {
+        if (isLetter(each) && control.matches('input, textarea')) write(control as HTMLInputElement, each.key)
+        // Such as a picker, which opens its search.
+        else control.dispatchEvent(new KeyboardEvent('keydown', { ...each, bubbles: true, cancelable: true }))
+      }
+    },
+    /**
+     * Enter that was pressed while a page closed is for the button that has the focus now, and letters are for what it opens. A
+     * second Enter where the first one closed the page was a slip.
+     */
+    press(control: HTMLElement) {
+      if (early[0]?.key !== 'Enter' || last === 'Enter' || !control.matches('button')) return
+      early.shift()
+      control.click()
     },
   }
 
   function forgetOnDeparture(isMoving: boolean) {
-    if (isMoving) letters = ''
+    if (isMoving) early = []
   }
 
-  function hold(event: KeyboardEvent) {
-    const { key, target } = event
+  function hold(event: KeyboardEvent, isLeft: (control: Node) => boolean) {
+    const { key, ctrlKey, metaKey, target } = event
     // A question may have to be answered before the page moves on.
-    if (!navigator.isMoving || dialogs.open || isBox(target)) return
-    if (key === 'Backspace') letters = letters.slice(0, -1)
-    else if (isLetter(event)) letters += key
-    // The button that opened the page would open it once more.
-    if (key === 'Enter' || key === ' ') event.preventDefault()
+    if (!navigator.isMoving) last = key
+    if (!navigator.isMoving || dialogs.open || (isBox(target) && !isLeft(target))) return
+    if (key === 'Backspace') early.pop()
+    else if (isLetter(event) || key === 'Enter' || (isSave(event) && early.some(isWritten))) {
+      if (!event.repeat) early.push({ key, ctrlKey, metaKey })
+      // The button that opened the page would open it once more, and a form would be saved before it has its letters.
+      event.preventDefault()
+      event.stopPropagation()
+    }
   }
 })
 
-/** Such as a picker, which opens its search. */
-function pressOn(control: HTMLElement, typed: string) {
-  for (const key of typed) control.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+type EarlyKey = Pick<KeyboardEvent, 'key'> & Partial<Pick<KeyboardEvent, 'ctrlKey' | 'metaKey' | 'altKey'>>
+
+function write(box: HTMLInputElement, letter: string) {
+  box.value += letter
+  box.dispatchEvent(new Event('input', { bubbles: true }))
 }
 
 /** What would be written into a box. */
-export const isLetter = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) => key.length === 1 && !ctrlKey && !metaKey && !altKey
+export const isLetter = ({ key, ctrlKey, metaKey, altKey }: EarlyKey) => key.length === 1 && !ctrlKey && !metaKey && !altKey
 
-const isBox = (target: EventTarget | null) => target instanceof Element && target.matches('input, textarea, select, [contenteditable]')
+/** A space before all letters was meant for a button. */
+const isWritten = (early: EarlyKey) => isLetter(early) && early.key !== ' '
+
+const isSave = ({ key, ctrlKey, metaKey }: EarlyKey) => key.toLowerCase() === 's' && Boolean(ctrlKey || metaKey)
+
+const isBox = (target: EventTarget | null): target is Element =>
+  target instanceof Element && target.matches('input, textarea, select, [contenteditable]')

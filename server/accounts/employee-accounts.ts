@@ -33,10 +33,12 @@ export async function followEmployees(db: Db, businessId: number, employeeIds: n
   await storeAccounts(db, businessId, records)
   const withPassword = records.filter(({ password }) => password).map(({ id }) => id)
   if (withPassword.length) await movePasswords(db, withPassword)
-  const signedOut = records.filter(({ password, deleted }) => password || deleted).map(({ id }) => id)
+  const changedLogins = await tellWhoSignsIn(db, employeeIds)
+  const lostLogin = new Set(changedLogins.filter(({ allowLogin }) => !allowLogin).map(({ id }) => id))
+  const signedOut = records.filter(({ id, password, deleted }) => password || deleted || lostLogin.has(id)).map(({ id }) => id)
   if (signedOut.length) await endSessionsOf(db, signedOut, except)
   const contacts = await followNumbers(db, businessId, employeeIds)
-  return withPassword.length + contacts > 0
+  return withPassword.length + changedLogins.length + contacts > 0
 }
 
 /** The address book shows the number that a person has now. By it he finds his own entry there. */
@@ -91,9 +93,20 @@ async function refuseTakenNames(db: Db, businessId: number, accounts: { id: numb
 }
 
 async function movePasswords(db: Db, employeeIds: number[]) {
-  await db.rows(
-    `update applications.docs set attributes = jsonb_set(attributes #- '{customFields,password}', '{customFields,allowLogin}', 'true')
-     where id = any($1::bigint[])`,
+  await db.rows(`update applications.docs set attributes = attributes #- '{customFields,password}' where id = any($1::bigint[])`, [
+    employeeIds,
+  ])
+}
+
+/** Who has a password signs in as long as he has a Login Name. His record says whether he can. Answers where that changed. */
+function tellWhoSignsIn(db: Db, employeeIds: number[]) {
+  return db.rows<{ id: number; allowLogin: boolean }>(
+    `update applications.docs as employee
+     set attributes = jsonb_set(employee.attributes, '{customFields,allowLogin}', to_jsonb(u.login_name is not null))
+     from directory.users u
+     where employee.id = any($1::bigint[]) and u.id = employee.id and u.password_hash is not null and employee.deleted_at is null
+       and coalesce(employee.attributes #>> '{customFields,allowLogin}', 'false') <> (u.login_name is not null)::text
+     returning employee.id, u.login_name is not null as "allowLogin"`,
     [employeeIds],
   )
 }

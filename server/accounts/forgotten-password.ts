@@ -8,6 +8,10 @@ import { openSession } from './sessions'
 import { type Account, accountsNamed, type Credentials, forgetWrongPasswords } from './sign-in'
 import { proveNumber } from './verified-numbers'
 
+/** Who has proved to own an address learns that it is the wrong one, and nothing about the account. */
+const unknownAddress =
+  'No account with this handle and Employee Id has the mobile number or email address that you verified. Correct them, or ask your administrator for a new password.'
+
 /** Replaces a password for who has proved, in this session, to own the number or mail address stored with the account. */
 export async function replaceForgottenPassword(system: System, session: string | undefined, credentials: Credentials): Promise<string> {
   const { db } = system
@@ -21,7 +25,7 @@ export async function replaceForgottenPassword(system: System, session: string |
     delete steps.codes
     return account.id
   })
-  if (!userId) throw new Refusal(422, 'Please verify the mobile number or email address of this account first.')
+  if (!userId) throw new Refusal(422, unknownAddress)
   await forgetWrongPasswords(db, credentials)
   return openSession(db, userId)
 }

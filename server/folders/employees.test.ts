@@ -57,6 +57,35 @@ describe('an employee without further groups', () => {
     expect(await test.system.db.rows('select mobile from directory.users where id = $1', [asha])).toEqual([{ mobile: '9800000002' }])
   })
 
+  it('neither leaves before he has joined nor comes back from a leave before it begins', async () => {
+    const edit = (values: object) => boss.apply('employees', 'edit', asha, values)
+    const early = expect.stringMatching('^422 Date of Leaving is before Date of Joining.')
+    const turned = { dateOfJoining: '2024-02-01', dateOfLeaving: '2024-01-31' }
+    expect(await edit(turned)).toEqual(early)
+    expect(await boss.apply('employees', 'create', null, { employeeName: 'Hari', ...turned })).toEqual(early)
+    await edit({ dateOfJoining: '2024-02-01', dateOfLeaving: '2024-06-30' })
+    expect(await edit({ dateOfJoining: '2025-01-01' })).toEqual(early)
+    expect(await edit({ dateOfJoining: '2025-01-01', dateOfLeaving: null })).toMatchObject([{ id: asha }])
+    expect(await boss.apply('leaves', 'edit', leave, { leavePeriod: { max: '2024-01-30' } })).toBe(
+      '422 Leave Period ends before it begins.',
+    )
+  })
+
+  it('signs in for as long as he has a Login Name, and his record says so', async () => {
+    const mira = await joinAs(test, boss.businessId, 'Mira', ['team'])
+    const allowLogin = async (name: string | null) => {
+      const userInput = { txnId: 'edit', id: mira.employeeId, doctypeId: 'employees', userInput: { name } }
+      return (await boss.post('/txn/apply', userInput)).body[0].attributes.customFields.allowLogin
+    }
+    expect([await allowLogin(null), (await mira.post('/shells/list')).status]).toEqual([false, 401])
+    expect(await allowLogin('mira')).toBe(true)
+  })
+
+  it('has a name, by which he is found again', async () => {
+    expect(await boss.apply('employees', 'create', null, { city: 'Pune' })).toBe('422 Employee Name is missing.')
+    expect(await boss.apply('recruitment', 'create', null, { applicantName: ' ' })).toBe('422 Applicant Name is missing.')
+  })
+
   it('stays where he is the last administrator', async () => {
     const changes: [txnId: string, values: object][] = [
       ['delete', {}],

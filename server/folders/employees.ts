@@ -25,7 +25,10 @@ import { hasChanged, isAdministrator, onlyAdministrators } from './administrator
 import type { FolderWork, WrittenRun } from './folder-work'
 
 export const employees: FolderWork = {
-  keep: guardLogins,
+  keep(txn, changes) {
+    refuseEarlyLeaving(changes)
+    return guardLogins(txn, changes)
+  },
   written: followLogins,
   refuseEarly(session, folder, ids) {
     if (!isAdministrator(session, folder) && ids.some((id) => id !== session.userId)) throw onlyAdministrators()
@@ -59,6 +62,18 @@ async function guardLogins({ session, folder, db }: RecordRun, changes: RowChang
     if ((await db.rows(sql, [moved])).length) throw onlyAdministrators()
   }
   return changes.map(({ before, after }) => (before ? after : withFirstGroups(folder, after)))
+}
+
+const employment = ['dateOfJoining', 'dateOfLeaving']
+
+/** Who has come back would stay out of every plan and pay run by the day on which he once left. */
+function refuseEarlyLeaving(changes: RowChange[]) {
+  for (const { after } of changes.filter((change) => !change.before || hasChanged(change, employment))) {
+    const [joining, leaving] = employment.map((id) => valuesOf(after)[id])
+    if (joining && leaving && String(leaving) < String(joining)) {
+      throw new Refusal(422, 'Date of Leaving is before Date of Joining. Correct one of them, or clear Date of Leaving.')
+    }
+  }
 }
 
 function withFirstGroups(folder: Folder, row: RecordRow): RecordRow {

@@ -7,12 +7,21 @@ import { createRecord, deleteRecords } from 'server/txns/record-changes'
 import type { TxnRun } from 'server/txns/txn-run'
 
 export async function createGroup(txn: TxnRun) {
-  const id = textsIn(txn.input, 'id').id.trim()
+  const entered = textsIn(txn.input, 'id', 'name')
+  const id = entered.id.trim() || idFrom(entered.name)
   if (!/^[\w-]{1,60}$/.test(id)) throw new Refusal(422, 'The id of a group has letters, digits, "-" and "_" only.')
   const created = await createRecord(txn, { id, attributes: { systemGroup: false } })
   await raiseVersion(txn.db, txn.folder.ownerBusinessId)
   return created
 }
+
+/** "Night Shift" becomes "night-shift". */
+const idFrom = (name: string) =>
+  name
+    .toLowerCase()
+    .split(/[^a-z\d]+/)
+    .filter(Boolean)
+    .join('-')
 
 export async function deleteGroups(txn: TxnRun) {
   const { db, folder, records, store } = txn
@@ -20,7 +29,7 @@ export async function deleteGroups(txn: TxnRun) {
   for (const { id, name, systemGroup } of records) {
     if (systemGroup) throw new Refusal(422, `The group "${name}" is needed by the system.`)
     const [member] = await db.rows<{ name: string }>(
-      `select name from applications.docs where owner_business_id = $1 and type in ('employees', 'partners') and deleted_at is null and attributes @> $2
+      `select coalesce(attributes #>> '{customFields,employeeName}', name) as name from applications.docs where owner_business_id = $1 and type in ('employees', 'partners') and deleted_at is null and attributes @> $2
        union all
        select name from applications.addressbook where owner_business_id = $1 and deleted_at is null and attributes @> $3 limit 1`,
       [folder.ownerBusinessId, JSON.stringify({ customFields: { groups: [id] } }), JSON.stringify({ groups: [id] })],

@@ -217,7 +217,7 @@ describe.each(testEngines)('accounts on %s', (engine) => {
     await client.post('/acceptMedium', { medium: 'mobile', mediumInfo: '9000000001', countryId: 116 })
     expect((await reset('mira')).status).toBe(422)
     await client.post('/verifyMobile', { verificationCode: lastCode(), medium: 'mobile' })
-    expect((await reset('boss')).status).toBe(422)
+    expect(await reset('boss')).toMatchObject({ status: 422, body: { message: expect.stringContaining('that you verified') } })
     expect((await reset('mira')).body).toMatchObject({ loginName: '9000000001' })
 
     expect((await old.post('/shells/list')).status).toBe(401)

@@ -85,6 +85,9 @@ describe.each(testEngines)('contacts, groups and devices on %s', (engine) => {
     expect(await boss.apply('groups', 'create', null, { id: 'night shift', name: 'Night' })).toEqual(refused(422, 'letters, digits'))
     expect(await boss.apply('groups', 'create', null, { id: 'nightShift', name: 'Night Shift' })).toMatchObject([{ id: 'nightShift' }])
     expect(await boss.apply('groups', 'create', null, { id: 'nightShift', name: 'Again' })).toEqual(refused(422, 'already used'))
+    expect(await boss.apply('groups', 'create', null, { id: '', name: 'Day & Late Shift' })).toMatchObject([{ id: 'day-late-shift' }])
+    await boss.apply('employees', 'create', null, { employeeName: 'Mohan Patil', groups: ['team', 'day-late-shift'] })
+    expect(await boss.apply('groups', 'delete', 'day-late-shift')).toEqual(refused(422, '"Mohan Patil" belongs to the group'))
     expect(await ravi.apply('groups', 'create', null, { id: 'mine', name: 'Mine' })).toEqual(refused(403, ''))
     const groups = async () => (await boss.post('/shells/business-env-list', {})).body.result[0].bsettings.groups.groups.list
     expect(await groups()).toContain('nightShift')

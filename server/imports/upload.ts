@@ -14,6 +14,7 @@ import type { System } from 'server/system'
 import { inThread } from 'server/threads'
 import { applyBatch } from 'server/txns/apply'
 import { hashPasswords } from 'server/txns/input'
+import { neededName } from 'server/txns/rules'
 import { cellText, isPicked, readCell } from './cells'
 import { chooseComputed } from './computed-choices'
 import { type Cells, type Line, linesOf } from './lines'
@@ -184,7 +185,7 @@ async function inputOf(system: System, folder: Folder, picked: PickedRecords, { 
     const entries = lines.map((line) => Object.fromEntries(line.map((entry) => [fieldId(entry[0]), read(entry)])))
     vyxUtility.setObjectValueByKey(input, fieldPath(field), entries)
   }
-  const name = folder.fields.find((field) => fieldId(field) === neededNames[folder.id])
+  const name = neededName(folder)
   if (name && !cells.some(([field]) => fieldId(field) === fieldId(name))) faults.push(`${labelOf(name)} is missing.`)
   if (!faults.length) faults.push(...(await chooseComputed(system, folder, input)))
   if (faults.length) throw new Refusal(422, faults.join(' '))
@@ -195,14 +196,6 @@ async function inputOf(system: System, folder: Folder, picked: PickedRecords, { 
 
 const valueOfPicked = ({ type, allowMultiple }: Cells[number][0], ids: (number | string)[]) =>
   type === 'select' && !allowMultiple ? ids[0] : ids
-
-/** Nobody would find these again without their names. */
-const neededNames: Record<string, string | undefined> = {
-  employees: 'employeeName',
-  recruitment: 'applicantName',
-  partners: 'name',
-  products: 'name',
-}
 
 const named = ['employeeName', 'applicantName', 'name']
 

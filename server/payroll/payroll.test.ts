@@ -204,10 +204,11 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     for (const id of [own, remote]) await salary(id, { basicSalary: 10000 })
     const policy = await make(boss, 'esiPolicyMap', { esicExpr: 'basicSalary' })
     const [nicobar] = await boss.list('district', { name: 'Nicobar' })
-    const island = await make(boss, 'partners', {
+    const dock = {
       locationItems: [{ locationCode: 'Dock 4', districtId: [nicobar.id] }],
       shiftItems: [{ locationCode: 'Dock 4', shiftCode: 'E', inTime: '0360', outTime: '0840' }],
-    })
+    }
+    const island = await make(boss, 'partners', dock, { name: 'Island' })
     await works.allocate(own, '2026-09-01', null, { contractId: [await works.contract({ esiPolicyId: [policy] })] })
     await works.allocate(remote, '2026-09-01', null, { contractId: [await works.contract({ customerId: [island] })] })
     await works.pay('09', '2026', { employeeId: [own, remote] })

@@ -92,7 +92,13 @@ it.each([
   const test = await openTestServer()
   const firm = await test.signUp('firm')
   const comments = Array.from({ length: 10_000 }, (_, at) => ({ comment: `a${at}` }))
-  await firm.apply('products', 'create', null, { description: 'a'.repeat(2e6), keywords: `${'a'.repeat(1e6)}b`, comments }, { name: 'a' })
+  await firm.apply(
+    'products',
+    'create',
+    null,
+    { name: 'Cap', description: 'a'.repeat(2e6), keywords: `${'a'.repeat(1e6)}b`, comments },
+    { name: 'a' },
+  )
   expect(await firm.list('products', filters)).toEqual(answer)
   await test.close()
 })

@@ -37,7 +37,6 @@ const refusals: Record<string, { create?: string; edit?: string }> = {
   AV: { create: 'You may not run "Create" in "Attendance Verification".' },
   uploadData: { create: 'You may not run "create" in "Upload Data".' },
   photoevidence: { create: 'You may not run "Create" in "Photo Evidence".' },
-  groups: { create: 'The id of a group has letters, digits, "-" and "_" only.' },
   devices: { create: 'Enter or scan the id of the device.' },
   addressbook: { create: 'This transaction does not exist.' },
 }
@@ -100,7 +99,10 @@ describe('every folder of a new business', () => {
 
   it('tells allocated guards from free ones', async () => {
     const create = async (doctypeId: string, values: object) => (await boss.apply(doctypeId, 'create', null, values))[0].id
-    const [busy, free] = [await create('employees', { groups: ['guards'] }), await create('employees', { groups: ['guards'] })]
+    const [busy, free] = [
+      await create('employees', { employeeName: 'Asha', groups: ['guards'] }),
+      await create('employees', { employeeName: 'Ravi', groups: ['guards'] }),
+    ]
     const day = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString()
     await create('allocation', { employeeId: [busy], allocationPeriod: [{ min: day(-2), max: day(2) }] })
     await create('allocation', { employeeId: [free], allocationPeriod: [{ min: day(-9), max: day(-3) }] })

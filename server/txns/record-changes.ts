@@ -18,7 +18,7 @@ import { computeFields, formFields, judgeFields, runActions, subjectOf, wholeRec
 import { refuseFilesOfOthers } from './files-of-others'
 import { type Changes, mergeChanges, readChanges } from './input'
 import { hiddenPicks } from './picks-of-partners'
-import { dropComputed, refuseInvalid, refuseLocked } from './rules'
+import { dropComputed, refuseInvalid, refuseLocked, refuseNameless } from './rules'
 import type { RecordRun } from './txn-run'
 
 /** What the function itself decides, whatever was posted. Values without a field stand under `attributes`. */
@@ -42,6 +42,7 @@ export async function createRecord(txn: RecordRun, given: Given = {}): Promise<S
   const change = { fields, posted: changes.posted, after: row }
   await refuseLocked(txn, change)
   await refuseInvalid(txn, change)
+  refuseNameless(txn, row)
   return keep(txn, [row])
 }
 

@@ -5,6 +5,7 @@ import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { firstPicked, linesOf } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
+import type { Folder } from 'server/records/folder'
 import { fieldId } from 'server/records/folder-plan'
 import { permittedTxns } from 'server/records/rights'
 import type { StoredRecord } from 'server/records/stored-record'
@@ -89,6 +90,23 @@ async function isLockedOnCreate(txn: RecordRun, { after }: Change, field: FieldD
   return !mayBeginAhead(steps, permitted, (constant) => storedResult(field, constant, folder.values) === value)
 }
 
+/** Nobody would find these again without their names. */
+const neededNames: Record<string, string | undefined> = {
+  employees: 'employeeName',
+  recruitment: 'applicantName',
+  partners: 'name',
+  products: 'name',
+}
+
+export const neededName = ({ id, fields }: Folder) => fields.find((field) => fieldId(field) === neededNames[id])
+
+/** Who signs in has his Login Name at least. */
+export function refuseNameless({ folder, session }: RecordRun, row: RecordRow) {
+  const field = neededName(folder)
+  if (session && field && ![readValue(row, field), row.name].some((name) => String(name ?? '').trim()))
+    throw new Refusal(422, `${labelOf(field).replace(' (*)', '')} is missing.`)
+}
+
 /**
  * On an edit only what it touched or made invalid counts. Of the server's own work only what it gives: nobody could fill in
  * what a firm asks for besides.
@@ -135,8 +153,16 @@ function invalidFields(fields: FieldDef[], row: RecordRow): Invalid[] {
     .flatMap((field): Invalid[] => {
       const columns = isEmpty(readValue(row, field)) ? [] : (field.recordDef ?? []).filter(isInvalid)
       const own = isInvalid(field) ? [{ field, message: field.validFailMsg }] : []
-      return [...own, ...columns.map(({ id, validFailMsg }) => ({ field, column: `${field.id}.${id}`, message: validFailMsg }))]
+      const turned = endsTooEarly(field, row) ? [{ field, message: `${labelOf(field)} ends before it begins.` }] : []
+      return [...own, ...turned, ...columns.map(({ id, validFailMsg }) => ({ field, column: `${field.id}.${id}`, message: validFailMsg }))]
     })
+}
+
+/** Hours may end on the next day, dates may not. */
+function endsTooEarly(field: FieldDef, row: RecordRow): boolean {
+  if (field.type !== 'range' || field.rangeType === 'time') return false
+  const { min, max } = (readValue(row, field) ?? {}) as { min?: string | null; max?: string | null }
+  return Boolean(min && max && max < min)
 }
 
 async function invalidBefore(txn: RecordRun, before: RecordRow): Promise<Set<string | undefined>> {

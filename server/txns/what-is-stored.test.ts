@@ -145,7 +145,7 @@ describe('what is stored', () => {
       await create('employees', { employeeName: 'Asha' }, 'asha'),
     ]
     const belts = []
-    for (const { id } of people) belts.push(await create('recruitment', { employeeId: [id] }))
+    for (const { id } of people) belts.push(await create('recruitment', { applicantName: 'Ravi', employeeId: [id] }))
     const { id } = await create('inventoryAdjustments', {
       adjustmentType: 'issue',
       employeeId: [people[0].id],

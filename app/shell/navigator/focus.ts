@@ -2,9 +2,10 @@ const controls = 'a[href], button, input, select, textarea, [tabindex]'
 
 /**
  * Follows which control of a page is used. The returned function gives the last one the focus, when nothing else has it:
- * Tab goes on from there after another page has closed. When the control has gone, what stands in its place steps in.
+ * Tab goes on from there after another page has closed. When the control has gone, what stands in its place steps in. It answers
+ * the control.
  */
-export function followFocus(page: HTMLElement): () => void {
+export function followFocus(page: HTMLElement): () => HTMLElement | undefined {
   /** The control, and what lies around it. */
   let used: HTMLElement[] = []
 
@@ -18,12 +19,13 @@ export function followFocus(page: HTMLElement): () => void {
   }
 
   return () => {
-    if (document.activeElement && document.activeElement !== document.body) return
+    if (document.activeElement && document.activeElement !== document.body) return undefined
     for (const each of used.filter(({ isConnected }) => isConnected)) {
       const control = each.matches(controls) ? each : each.querySelector<HTMLElement>(controls)
       control?.focus({ preventScroll: true })
-      if (control && document.activeElement === control) return
+      if (control && document.activeElement === control) return control
     }
+    return undefined
   }
 }
 
