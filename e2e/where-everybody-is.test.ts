@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { readSheet } from 'read-excel-file/node'
-import { chooseAction, create, field, lines, openFolder, openSettings, pick, press, rows } from './folders'
-import { makeFirm, onTop, readMessage, tile } from './people'
+import { chooseAction, configure, create, field, lines, openFolder, openSettings, pick, press, rows } from './folders'
+import { makeFirm, onTop, readMessage, tile, today } from './people'
 import { expect, test } from './system'
 import { hire, type Place, siteAt, startOfLast, track } from './tracked-people'
 
@@ -21,7 +21,13 @@ test('guards are seen at their posts, all together and site by site', async ({ p
   await create(firm.ask, 'partners', 'Acme', { locationItems: [siteAt(gate, 'Gate'), siteAt(dock, markup), { locationCode: 'Store' }] })
   await openFolder(page, firm)
   await openSettings(page, 'Contacts')
+  await page.route('**/location/getClientLocations', (route) => route.abort())
   await chooseAction(page, 'Location Dashboard')
+  const search = onTop(page).getByRole('combobox', { name: 'Search Client Locations' })
+  await search.pressSequentially('gat')
+  await expect(onTop(page).getByText('No Network Connection!')).toBeVisible()
+  await search.clear()
+  await page.unroute('**/location/getClientLocations')
   await expect(onTop(page).getByText('Nobody is tracked yet.')).toBeVisible()
   await expect(onTop(page).getByText('This server has no map. Sites and people are shown on a plain ground.')).toBeVisible()
 
@@ -40,13 +46,13 @@ test('guards are seen at their posts, all together and site by site', async ({ p
   await searchTeam.clear()
   await expect(pins(page).getByText(markup)).toBeVisible()
   await onTop(page).getByRole('button', { name: '2 Inactive Users' }).click()
-  await expect(onTop(page).getByRole('listitem').filter({ hasText: markup })).toBeVisible()
+  await expect(onTop(page).getByRole('listitem').filter({ hasText: markup })).toContainText(/Last seen \d\d-\d\d-\d{4} \d+:\d\d[AP]M/)
   await expect(onTop(page).getByLabel('Follow Ravi')).toBeHidden()
   await onTop(page).getByLabel('Follow Without phone').click()
   expect(await readMessage(page)).toContain('No GPS data found')
   await expect(onTop(page).getByLabel('Follow Without phone')).not.toBeChecked()
 
-  const search = onTop(page).getByRole('combobox', { name: 'Search Client Locations' })
+  await searchTeam.focus()
   for (const code of ['gat', 'stor']) {
     await search.pressSequentially(code)
     await onTop(page).getByRole('option').click()
@@ -86,6 +92,9 @@ test('a site is drawn and named once, and who may only view it moves nothing', a
   await press(page, 'Delete the area')
   await onTop(page).getByRole('searchbox', { name: 'Search a place' }).click()
   await page.keyboard.type('Pune')
+  await page.route('**/nominatim/search', (route) => route.abort(), { times: 1 })
+  await page.keyboard.press('Enter')
+  await expect(onTop(page).getByText('No Network Connection!')).toBeVisible()
   await page.keyboard.press('Enter')
   await press(page, 'Pune, India')
   const { x, y, width, height } = (await onTop(page).locator('.leaflet-container').boundingBox())!
@@ -191,6 +200,77 @@ test('a saved distance report opens from the menu, and a contact leads to his wa
   await expect(onTop(page).locator('.legend')).toContainText('admin')
   await press(page, 'Filters')
   await expect(field(page, 'employeeIds')).toContainText('admin')
+})
+
+test('a sales manager finds the live map, and reads there who is silent', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await track(firm.ask, 'guards', 'enforced')
+  const ravi = await hire(system, firm, 'Ravi')
+  await ravi.isAt(gate, Date.now() - 20 * minute)
+  await hire(system, firm, 'Sunil')
+  await create(firm.ask, 'employees', 'manager', { employeeName: 'Meena', password: firm.password, groups: ['team', 'sales-manager'] })
+  await openFolder(page, { ...firm, admin: 'manager' })
+  await openSettings(page, 'Contacts')
+  for (const report of ['User Tracking Report', 'Distance and Visit Report']) {
+    await chooseAction(page, report)
+    await expect(onTop(page)).toContainText('Ravi')
+    await page.goBack()
+  }
+  await chooseAction(page, 'Location Dashboard')
+  await onTop(page).getByRole('button', { name: '2 Inactive Users' }).click()
+  const people = onTop(page).getByRole('region', { name: 'People and sites' }).getByRole('listitem')
+  await expect(people).toHaveText([/Ravi.*Last seen \d\d-\d\d-\d{4} \d+:\d\d[AP]M/, /Sunil.*No position/])
+})
+
+test('whoever writes a visit reads why it has no position, and marks it on the map', async ({ page, context, system }) => {
+  const firm = await makeFirm(system)
+  await configure(firm.ask, { 'SVR.enabled': true })
+  await context.clearPermissions()
+  await openFolder(page, firm, 'Field Automation', 'SVR', 'Site Visit Reports')
+  await chooseAction(page, 'New Site Visit Reports')
+  const place = field(page, 'location')
+  await expect(place).toContainText('Allow "Location"')
+  await place.getByRole('button', { name: 'Show on the map' }).click()
+  await expect(page.getByText('Your position cannot be found. Please tap the map.')).toBeVisible()
+  await onTop(page).locator('.leaflet-container').click()
+  await press(page, 'SAVE')
+  await expect(place).toContainText('set by hand')
+  await expect(place).not.toContainText('Allow')
+})
+
+test('reports of a day begin with today, also in an app that has been open since yesterday', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await configure(firm.ask, { 'SVR.enabled': true })
+  await create(firm.ask, 'employees', 'Asha', { employeeName: 'Asha', groups: ['team'] })
+  await page.clock.install()
+  await openFolder(page, firm, 'Field Automation', 'SVR', 'Site Visit Reports')
+  const dayOf = (time: number) =>
+    new Date(time + 330 * minute)
+      .toISOString()
+      .slice(0, 10)
+      .split('-')
+      .reverse()
+      .join('-')
+      .replace(/20(..)$/, '$1')
+  const dated = async (report: string, date: string, ...buttons: string[]) => {
+    await chooseAction(page, report)
+    await expect(onTop(page)).toContainText(date)
+    for (const name of buttons) await press(page, name)
+    await expect(onTop(page)).toContainText(date)
+    await page.goBack()
+  }
+  const tomorrow = Date.parse(`${await today()}T12:00:00+05:30`) + 24 * 60 * minute
+  const reports = async (time: number, ...buttons: string[]) => {
+    await dated('SVR Report', dayOf(time), ...buttons)
+    await openSettings(page, 'Contacts')
+    await dated('Distance and Visit Report', dayOf(time), ...buttons)
+    await dated('User Tracking Report', `TO  ${dayOf(time)}`, ...(buttons.length > 0 ? ['Filters', 'Show Report'] : []))
+    await page.goBack()
+    await page.goBack()
+  }
+  await reports(Date.now(), 'Filters', 'Configure')
+  await page.clock.setSystemTime(tomorrow)
+  await reports(tomorrow)
 })
 
 test('a chart on a map shows the way, the sites with who was there, and photos', async ({ page, system }) => {

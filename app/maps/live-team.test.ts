@@ -18,16 +18,18 @@ let asked: { route: string; body: any }[]
 let stop: (() => void) | undefined
 /** What the server knows; a text is its failure. */
 let points: object[] | string
+let sites: object[]
 /** How much the server's clock is behind that of this device. */
 let behind: number
 
 beforeEach(async () => {
   vi.useFakeTimers({ now: start })
   points = []
+  sites = [dock]
   behind = 0
   const answer = ({ fetchClientLocations }: { fetchClientLocations?: boolean }) => {
     if (typeof points === 'string') throw new RequestError(points)
-    return { result: { ...(fetchClientLocations && { clientLocations: [dock] }), employeesGpsPoints: points }, now: Date.now() - behind }
+    return { result: { ...(fetchClientLocations && { clientLocations: sites }), employeesGpsPoints: points }, now: Date.now() - behind }
   }
   const starting = startApp({
     settings: { [`resources.profile.${businessId}.profile.notifyOnOutOfBoundary`]: true },
@@ -126,12 +128,15 @@ test('goes on asking when the server is away, and keeps what it knows', async ()
   points = 'Something went wrong'
   await vi.advanceTimersByTimeAsync(11 * minute)
   expect(team.state).toMatchObject({ failure: 'Something went wrong', counts: { total: 2, active: 1 } })
-  points = []
+  points = [
+    guard(735, 'Ravi', 0.5, { location: { latitude: 0.5, longitude: 0.5, time: start } }),
+    guard(7, 'Nobody', 0, { location: null }),
+  ]
   await poll()
   expect(team.state).toMatchObject({ failure: undefined, counts: { total: 2, active: 0 } })
 })
 
-test('a guard of another firm is gone after his shift, own people stay', async () => {
+test('a guard of another firm is gone after his shift, own people and sites once they are no longer there', async () => {
   points = [guard(735, 'Ravi', 0.5, { gpsStatus: [null, null, null, null] }), guard(7, 'Asha', 0.5)]
   stop = team.watch()
   await poll()
@@ -139,6 +144,9 @@ test('a guard of another firm is gone after his shift, own people stay', async (
   points = []
   await poll()
   expect([...team.state.people.keys()]).toEqual([7])
+  sites = []
+  await vi.advanceTimersByTimeAsync(minute)
+  expect([team.state.people.size, team.state.sites.size, team.state.counts.total]).toEqual([0, 0, 0])
 })
 
 test('asks nothing while nobody looks', async () => {

@@ -141,13 +141,13 @@ export function createLiveTeam(services: Services): LiveTeam {
     if (watchers > 0) timer = setTimeout(ask, pause)
   }
 
-  function take({ result: { clientLocations = [], employeesGpsPoints }, now = Date.now() }: Answer) {
-    if (clientLocations.length) {
-      state.sites = new Map([...state.sites, ...clientLocations.map((site) => [site.uid, keptSite(namedSite(services, site))] as const)])
-    }
+  function take({ result: { clientLocations, employeesGpsPoints }, now = Date.now() }: Answer) {
+    // With the sites come all people, and whoever is missing is no longer there.
+    const isAll = clientLocations !== undefined
+    if (isAll) state.sites = new Map(clientLocations.map((site) => [site.uid, keptSite(namedSite(services, site))]))
     const people = new Map(state.people)
     const named = new Set(employeesGpsPoints.map(({ id }) => id))
-    for (const { id, isGuest } of people.values()) if (isGuest && !named.has(id)) people.delete(id)
+    for (const { id, isGuest } of people.values()) if ((isAll || isGuest) && !named.has(id)) people.delete(id)
     const changed: Person[] = []
     for (const point of employeesGpsPoints) {
       const source = JSON.stringify(point)

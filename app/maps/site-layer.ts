@@ -3,7 +3,7 @@ import type { Site } from './client-locations'
 import { element, type MapKit } from './map-kit'
 
 export interface SiteLayer {
-  /** Draws sites that are new or have another area. */
+  /** Draws these and no others. What has not changed stays. */
   show(sites: Iterable<Site>): void
   boundsOf(site: Site): LatLngBounds | undefined
 }
@@ -23,12 +23,13 @@ export function createSiteLayer({ L, map }: MapKit, pick: (site: Site) => void =
 
   return {
     show(sites) {
-      for (const site of sites) {
-        const known = drawn.get(site.uid)
-        if (known?.site === site || !site.location) continue
-        known?.area.remove()
-        drawn.set(site.uid, { site, ...draw(site) })
+      const areas = new Map([...sites].filter(({ location }) => location).map((site) => [site.uid, site]))
+      for (const [uid, { site, area }] of drawn) {
+        if (areas.get(uid) === site) continue
+        area.remove()
+        drawn.delete(uid)
       }
+      for (const [uid, site] of areas) if (!drawn.has(uid)) drawn.set(uid, { site, ...draw(site) })
       placeNames()
     },
     boundsOf: ({ uid }) => drawn.get(uid)?.area.getBounds(),

@@ -2,6 +2,7 @@
 import { pointDistance } from 'core/utils/vyx-utility/positions'
 import { isAtSite } from './at-site'
 import { accuracyOf, type Fix, isRough } from './fixes'
+import { withoutSecondPhone } from './second-phone'
 import type { ClientLocation } from './sites'
 
 export interface Track {
@@ -32,7 +33,8 @@ const longestUnseen = 60 * minute
 
 /** Of one person's positions in their order. */
 export function trackOf(all: Fix[], siteAt: SiteFinder): Track {
-  const fixes = all.filter((fix) => !isRough(fix))
+  const exact = all.filter((fix) => !isRough(fix))
+  const fixes = withoutSecondPhone(exact, (way) => movesOf(way).kms)
   return { ...movesOf(fixes), stays: staysOf(fixes, siteAt) }
 }
 

@@ -505,6 +505,9 @@ it('shows the office who was on duty on a day and what proves it, and a guard hi
   const { boss, hire, allocate, customer } = await openWorks(test)
   const [present, absent] = [await hire('Present'), await hire('Absent')]
   for (const id of [present, absent]) await allocate(id, '2026-08-01')
+  const hours = await hire('Own hours')
+  const night = { shiftCode: 'L', inTime: '1320', outTime: '0360' }
+  await allocate(hours, '2026-08-01', '2026-08-31', { run: night })
   const guard = await joinAs(test, boss.businessId, 'guard', ['guards'])
   const place = { customerId: [customer], locationCode: 'Dock 4', shiftCode: 'E', avStatus: 'approved' }
   const proof = (employee: number, time: string) => ({ txnDate: time, customFields: { ...place, employeeId: [employee], timestamp: time } })
@@ -512,9 +515,10 @@ it('shows the office who was on duty on a day and what proves it, and a guard hi
     proof(present, '2026-08-12T02:00:00.000Z'),
     proof(guard.employeeId, '2026-08-12T03:00:00.000Z'),
     proof(present, '2026-08-12T19:00:00.000Z'),
+    proof(hours, '2026-08-13T00:10:00.000Z'),
   ])
-  const ask = async (client: TestClient, dataSource: string) => {
-    const { body } = await client.post('/reports/view', { config: { reportType: 'list', dataSource, date: '2026-08-11T18:30:00.000Z' } })
+  const ask = async (client: TestClient, dataSource: string, date = '2026-08-11T18:30:00.000Z') => {
+    const { body } = await client.post('/reports/view', { config: { reportType: 'list', dataSource, date } })
     return body
   }
   expect((await ask(boss, 'avReport')).data).toMatchObject([
@@ -528,22 +532,34 @@ it('shows the office who was on duty on a day and what proves it, and a guard hi
     [
       {
         locationCode: 'Dock 4',
-        header: [{ shiftBlock: 'E', inTime: '2026-08-12T00:30:00.000Z', outTime: '2026-08-12T08:30:00.000Z', contractQty: 1 }],
-        data: { E: { [present]: { attendanceStatus: 'P', submitAV: 1 }, [absent]: { attendanceStatus: 'P*', submitAV: 0 } } },
+        header: [
+          { shiftBlock: 'E', inTime: '2026-08-12T00:30:00.000Z', outTime: '2026-08-12T08:30:00.000Z', contractQty: 1 },
+          { shiftBlock: 'L', inTime: '2026-08-12T08:30:00.000Z' },
+        ],
+        data: {
+          E: { [present]: { attendanceStatus: 'P', submitAV: 1 }, [absent]: { attendanceStatus: 'P*', submitAV: 0 } },
+          L: { [hours]: { attendanceStatus: 'P', submitAV: 1 } },
+        },
       },
     ],
   ])
+  // What he sent in the morning is of the night that ended, not of the next one.
+  const [nextDay] = await ask(boss, 'gps_attendance', '2026-08-12T18:30:00.000Z')
+  expect(nextDay.arData[0].data.L[hours]).toMatchObject({ attendanceStatus: 'P*', submitAV: 0 })
   expect(await ask(guard, 'gps_attendance')).toEqual([])
   expect(await ask(await joinAs(test, boss.businessId, 'clerk', ['team']), 'gps_attendance')).toMatchObject({
     message: 'You may not see GPS Attendance.',
   })
 
-  for (const [dataSource, count] of Object.entries({ avReport: 3, gps_attendance: 3 })) {
+  for (const [dataSource, count] of Object.entries({ avReport: 3, gps_attendance: 4 })) {
     const config = { title: dataSource, dataSource, date: '2026-08-11T18:30:00.000Z' }
     const { body } = await boss.post('/reports/export', { config, exportParams: { exportType: 'xls' } })
     const { rawPayload } = await test.server.inject({ url: new URL(body.url).pathname })
     expect(((await readXlsxFile(rawPayload)) as any)[0].data).toHaveLength(count)
   }
+  const own = { config: { title: 'Mine', dataSource: 'avReport', date: '2026-08-11T18:30:00.000Z' }, exportParams: { exportType: 'csv' } }
+  const { body: ofGuard } = await guard.post('/reports/export', own)
+  expect((await test.server.inject({ url: new URL(ofGuard.url).pathname })).body).toContain('08:30')
   const dated = { title: 'On duty', dataSource: 'avReport', date: '2026-08-11T18:30:00.000Z' }
   const { body: ofDay } = await boss.post('/reports/export', { config: dated, exportParams: { exportType: 'pdf' } })
   const { rawPayload: day } = await test.server.inject({ url: new URL(ofDay.url).pathname })

@@ -5,7 +5,7 @@ import { firstPicked, idOf, personName, valuesOf } from 'core/utils/vyx-utility/
 import { seesTeam } from 'server/accounts/sessions'
 import { rule } from 'server/txns/firm'
 import { chosenText } from '../chosen-text'
-import type { ReportSource } from '.'
+import type { Day, ReportSource } from '.'
 
 interface Answer {
   header: { id: string; label: string }[]
@@ -23,10 +23,11 @@ const ofOffice = {
 const ofGuard = { timestamp: 'Time', status: 'Status' }
 
 export const attendanceVerifications: ReportSource<Answer> = {
-  async read(firm, session, { start, end }) {
+  async read(firm, session, day) {
+    const { start, end } = day
     const isOffice = seesTeam(session)
     const own = isOffice ? '' : ` and ${rule`employeeId[0].id == ${session.env.employeeId ?? 0}`}`
-    const found = await firm.find('AV', rule`txnDate >= date(${start.slice(0, 10)})` + own)
+    const found = await firm.find('AV', madeAround(day) + own)
     const proofs = found.filter((row) => timeOf(row) >= start && timeOf(row) < end)
     const header = Object.entries(isOffice ? ofOffice : ofGuard).map(([id, label]) => ({ id, label }))
     const read = isOffice ? (row: RecordOf<'AV'>) => officeRow(row, firm.timezone) : guardRow
@@ -34,9 +35,13 @@ export const attendanceVerifications: ReportSource<Answer> = {
   },
   table: ({ header, data }) => [
     header.map(({ label }) => ({ value: label, bold: true })),
-    ...data.map((row) => header.map(({ id }) => row[id])),
+    ...data.map((row) => header.map(({ id }) => (id === 'timestamp' ? new Date(row[id]) : row[id]))),
   ],
 }
+
+/** The proofs of a day and of its night, and some more. */
+export const madeAround = ({ start, end }: Day): string =>
+  rule`txnDate >= date(${start.slice(0, 10)}) and txnDate < date(${end.slice(0, 10)}) + interval("2 days")`
 
 export const timeOf = (row: RecordOf<'AV'>): string => new Date(String(valuesOf(row).timestamp ?? row.txnDate)).toISOString()
 

@@ -2,16 +2,17 @@
 import { getShiftItem } from 'core/utils/vyx-payroll-engine/customer-shifts'
 import { minutesOf } from 'core/utils/vyx-payroll-engine/time-slots'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { idOf, personName, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { seesTeam } from 'server/accounts/sessions'
 import type { Cell } from 'server/documents'
 import { type AllocationDuty, dutiesOf, readDeployment } from 'server/payroll'
 import { Refusal } from 'server/refusal'
-import { type Firm, rule } from 'server/txns/firm'
+import type { Firm } from 'server/txns/firm'
 import { chosenText } from '../chosen-text'
 import type { Day, ReportSource } from '.'
-import { timeOf } from './attendance-verifications'
+import { madeAround, timeOf } from './attendance-verifications'
 import { type Stay, staysAtSites } from './stays'
 
 interface CustomerBlock {
@@ -46,16 +47,21 @@ interface GuardEntry {
   avEndTime?: string
 }
 
-/** Somebody's shift at a site on that day. */
-interface Shift {
+interface Span {
+  from: string
+  to: string
+}
+
+/** Somebody's shift at a site on that day. Its hours may be his own. */
+interface Shift extends Span {
   employeeId: number
   employeeName: string
   customerId: number
   customerName: string
   locationCode: string
   shiftCode: string
-  from: string
-  to: string
+  /** Of the site's shift. */
+  hours: Span
   code: string
   allocation: AllocationDuty
 }
@@ -132,8 +138,6 @@ async function shiftsOn(firm: Firm, { start }: Day, employeeIds?: number[]): Pro
       const shiftCode = String(day.alcShiftCode ?? '')
       const locationCode = chosenText(valuesOf(alcRow).locationCode)
       const hours = getShiftItem(contract.customerRow, locationCode, shiftCode)
-      const [begin, end] = [minutesOf(hours?.inTime), minutesOf(hours?.outTime)]
-      const at = (minutes: number) => new Date(new Date(start).getTime() + minutes * 60_000).toISOString()
       return [
         {
           employeeId: employee.id,
@@ -142,8 +146,8 @@ async function shiftsOn(firm: Firm, { start }: Day, employeeIds?: number[]): Pro
           customerName: String(contract.customerRow?.name ?? ''),
           locationCode,
           shiftCode,
-          from: at(begin),
-          to: at(end <= begin ? end + 24 * 60 : end),
+          hours: spanOf(start, hours?.inTime, hours?.outTime),
+          ...spanOf(start, day.alcInTime, day.alcOutTime),
           code: String(day.attType ?? ''),
           allocation,
         },
@@ -152,9 +156,16 @@ async function shiftsOn(firm: Firm, { start }: Day, employeeIds?: number[]): Pro
   )
 }
 
+/** An end that is not later than the begin lies on the next day. */
+function spanOf(start: string, inTime: Parameters<typeof minutesOf>[0], outTime: typeof inTime): Span {
+  const [begin, end] = [minutesOf(inTime), minutesOf(outTime)]
+  const at = (minutes: number) => new Date(Date.parse(start) + minutes * 60_000).toISOString()
+  return { from: at(begin), to: at(end <= begin ? end + 24 * 60 : end) }
+}
+
 /** The approved verifications of a shift at its site. */
 async function proofsOf(firm: Firm, { start, end }: Day): Promise<(shift: Shift) => string[]> {
-  const found = await firm.find('AV', rule`avStatus == "approved" and txnDate >= date(${start.slice(0, 10)})`)
+  const found = await firm.find('AV', `avStatus == "approved" and ${madeAround({ start, end })}`)
   const keyOf = (employeeId?: number, customerId?: number, locationCode?: string) => [employeeId, customerId, locationCode].join('/')
   const known = grouped(found, (row) => {
     const { employeeId, customerId, locationCode } = valuesOf(row)
@@ -163,9 +174,12 @@ async function proofsOf(firm: Firm, { start, end }: Day): Promise<(shift: Shift)
   return ({ employeeId, customerId, locationCode, to }) =>
     (known.get(keyOf(employeeId, customerId, locationCode)) ?? [])
       .map(timeOf)
-      .filter((time) => time >= start && time < (to > end ? to : end))
+      .filter((time) => time >= start && time >= dayBefore(to) && time < (to > end ? to : end))
       .sort()
 }
+
+/** Until then the same shift of last night runs, whose proofs are its own. */
+const dayBefore = (time: string) => new Date(Date.parse(time) - oneDayInMS).toISOString()
 
 function entryOf({ employeeName, code }: Shift, proofs: string[], stay: Stay | undefined): GuardEntry {
   const isProved = proofs.length > 0 || stay !== undefined
@@ -183,13 +197,14 @@ function entryOf({ employeeName, code }: Shift, proofs: string[], stay: Stay | u
 }
 
 function siteBlock(shifts: Shift[], entries: Map<Shift, GuardEntry>): LocationBlock {
-  const byCode = [...grouped(shifts, ({ shiftCode }) => shiftCode)]
+  const inOrder = shifts.toSorted((one, other) => one.hours.from.localeCompare(other.hours.from))
+  const byCode = [...grouped(inOrder, ({ shiftCode }) => shiftCode)]
   return {
     locationCode: shifts[0].locationCode,
     header: byCode.map(([shiftBlock, ofShift]) => ({
       shiftBlock,
-      inTime: ofShift[0].from,
-      outTime: ofShift[0].to,
+      inTime: ofShift[0].hours.from,
+      outTime: ofShift[0].hours.to,
       actualQty: ofShift.filter(({ code }) => code === 'P').length,
       contractQty: contractedAt(ofShift),
     })),
