@@ -104,6 +104,27 @@ test('a month is paid and billed to the last paisa', async ({ page, system }) =>
   ])
 })
 
+test('a site that a colleague adds to a contract stays when a clerk saves the rise that he was entering', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const guard = await create(firm.ask, 'products', 'Guard', { productSubCategory: 'worker' })
+  const sites = ['Dock 4', 'Yard'].map((locationCode) => ({ locationCode }))
+  const customer = await create(firm.ask, 'partners', 'Harbour', { locationItems: sites })
+  const contractItems = sites.map((site) => ({ ...site, designation: [guard.id], qty: 1, monthlyRate: 20000 }))
+  const { id } = await create(firm.ask, 'contracts', 'Harbour', { customerId: [customer.id], contractItems: contractItems.slice(0, 1) })
+  await openFolder(page, firm, 'Partners', 'Contracts')
+  await rows(page).first().click()
+  await lines(page, 'contractItems').click()
+
+  const userInput = { attributes: { customFields: { contractItems } } }
+  await firm.ask('/txn/apply', { txnId: 'edit', id, doctypeId: 'contracts', userInput })
+  await onTop(page).getByLabel('Monthly Rate', { exact: true }).selectText()
+  await page.keyboard.type('21700')
+  await press(page, 'Done')
+  await press(page, 'Save')
+  await rows(page).first().click()
+  await expect(lines(page, 'contractItems')).toContainText(['21,700.00', 'Yard'])
+})
+
 test('the first invoice by hand asks for the address of the firm, and knows the only customer by itself', async ({ page, system }) => {
   const firm = await makeFirm(system)
   const place = { locationCode: 'Dock 4', address1: '4 Pier', state: 'Maharashtra' }

@@ -17,6 +17,8 @@ export interface SavedForm {
   readonly record: Record<string, unknown>
   /** Of a new record everything, else what changed. */
   changes(): Record<string, unknown>
+  /** Of a stored record. */
+  listsBefore?(changed: Record<string, unknown>): Record<string, unknown> | undefined
 }
 
 /** What has to happen before a record is sent, by folder and transaction. */
@@ -83,7 +85,9 @@ async function send(folder: Folder, form: SavedForm, entered: Record<string, unk
   const prepare = ref.shared ? undefined : beforeSave[ref.doctypeId]?.[form.context]
   await prepare?.({ services, fields: form.fields, record: form.record, userInput })
   if (form.isNew) return createRecord(folder, form, userInput, patience ?? longestSilence)
-  return folder.applyTransaction({ txnId: form.context, id: form.record.id, userInput })
+  const { id } = form.record
+  const before = Array.isArray(id) ? undefined : form.listsBefore?.(entered)
+  return folder.applyTransaction({ txnId: form.context, id, userInput: before ? { ...userInput, before } : userInput })
 }
 
 export interface Creation {

@@ -37,3 +37,33 @@ it.each([
 ])('a loan %s', (_name, customFields, expected) => {
   expect(hint('advance', { id: 'emi', path: path('emi') }, customFields)).toBe(expected)
 })
+
+it('a new invoice says that its number comes by itself', () => {
+  expect(hint('invoices', { id: 'invoiceNo', path: path('invoiceNo') }, {})).toBe('Comes by itself when this is saved.')
+})
+
+it.each([
+  ['says so when its contract has changed since', 8, 'Saved with 11,800.00. The contract or a product has changed since.'],
+  ['says nothing else', 0, undefined],
+])('a stored invoice %s', (_name, serviceChargeRate, expected) => {
+  const guard = { id: 3, attributes: { customFields: { taxable: true, gst: { id: 18 } } } }
+  const customFields = {
+    ...{ month: { id: '08' }, year: { id: '2026' }, workingDays: 30, netPayable: 11_800 },
+    contractId: [{ id: 4, attributes: { customFields: { serviceChargeRate } } }],
+    invoiceItems: [{ designation: [guard], dailyRate: 1000, attendanceDays: 10 }],
+  }
+  const form = createRecordForm({ folder: testFolder('invoices'), context: 'edit', row: { id: 5, attributes: { customFields } } })
+  const netPayable = { id: 'netPayable', path: path('netPayable') }
+  expect(hintOf(form, netPayable)).toBe(expected)
+  form.write(path('workingDays'), 31)
+  expect(hintOf(form, netPayable)).toBeUndefined()
+})
+
+it('a corrected opening stock says that the stock in hand stays', () => {
+  const row = { id: 5, attributes: { customFields: { openingStock: 10, stockInHand: 7, rowCreated: true } } }
+  const form = createRecordForm({ folder: testFolder('products'), context: 'edit', row })
+  const openingStock = { id: 'openingStock', path: path('openingStock') }
+  expect(hintOf(form, openingStock)).toBeUndefined()
+  form.write(path('openingStock'), 50)
+  expect(hintOf(form, openingStock)).toBe('Stock In Hand stays as it is.')
+})

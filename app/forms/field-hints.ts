@@ -11,13 +11,26 @@ type HintOf = (form: RecordForm, field: FieldDef) => string | undefined
 const hints: Record<string, Record<string, HintOf>> = {
   advance: { emi: missingForRepayment },
   employees: { allowLogin: missingForLogin },
-  invoices: { invoiceItems: missingForAmounts },
-  quotations: { monthlyRate: leftOutOfRate },
+  invoices: { invoiceItems: missingForAmounts, invoiceNo: givenLater, netPayable: otherThanSaved },
+  orders: { orderNo: givenLater },
+  products: { openingStock: takenOnce },
+  quotations: { monthlyRate: leftOutOfRate, quotationNo: givenLater },
 }
 
 export function hintOf(form: RecordForm, field: FieldDef): string | undefined {
   if (form.context === 'filter') return undefined
   return hints[form.folder?.ref.doctypeId ?? '']?.[field.id ?? '']?.(form, field)
+}
+
+/** Businesses whose numbers follow no sequence type them. */
+function givenLater(form: RecordForm, field: FieldDef): string | undefined {
+  return form.context === 'create' && form.isLocked(field) ? 'Comes by itself when this is saved.' : undefined
+}
+
+/** The stock in hand of a stored product follows the documents that move it. */
+function takenOnce(form: RecordForm, field: FieldDef): string | undefined {
+  const path = fieldPath(field)
+  return form.isNew || form.value(path) === form.storedValue(path) ? undefined : 'Stock In Hand stays as it is.'
 }
 
 function missingForLogin(form: RecordForm, field: FieldDef): string | undefined {
@@ -43,6 +56,15 @@ function missingForAmounts(form: RecordForm, field: FieldDef): string | undefine
     ...(lacks('attendanceDays', 'overtimeHrs') ? ['"Attendance Days"'] : []),
   ]
   return missing.length ? `The amount is 0.00 until you enter ${joined(missing)}.` : undefined
+}
+
+/** Amounts follow the contract and the products, also those of an invoice that the customer has already. */
+function otherThanSaved(form: RecordForm, field: FieldDef): string | undefined {
+  const path = fieldPath(field)
+  const saved = form.storedValue(path)
+  const isSame = Math.abs(numberOf(form.value(path)) - numberOf(saved)) < 0.01
+  if (form.isNew || isSame || form.hasChanges()) return undefined
+  return `Saved with ${displayFilters().number!(numberOf(saved), 2)}. The contract or a product has changed since.`
 }
 
 const leftOut = { da: 'dearness allowance', tea: 'tea', food: 'food', shoe: 'shoes' }

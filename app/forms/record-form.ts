@@ -9,7 +9,7 @@ import { computedFigures } from './computed-figures'
 import { fillDefaults } from './default-values'
 import { completeFields, followFields, followStates, isSheet, isShown, linksFirst, openFields, valueFields, withSheets } from './field-list'
 import { createPathSignals } from './path-signals'
-import { changedValues, holdsPassword, isWithin, wholeRecord } from './sent-values'
+import { changedValues, holdsPassword, isWithin, listsBefore, wholeRecord } from './sent-values'
 
 export type Row = Record<string, unknown>
 
@@ -32,6 +32,8 @@ export interface RecordForm {
   readonly revision: number
   /** One value, for views that need to be drawn again only when it changes. */
   value<Value = unknown>(path: string): Value | null | undefined
+  /** The same as it is stored. Calculations may give another value by now. */
+  storedValue<Value = unknown>(path: string): Value | null | undefined
   /** An edit. The record is computed anew once the present turn is over, while somebody is typing with the next edit. */
   write(path: string, value: unknown, isTyping?: 'typing'): void
   /** A value put in order by its control: no edit. */
@@ -47,6 +49,8 @@ export interface RecordForm {
   part(path: string, fields: FieldDef[], options?: PartOptions): FormPart
   /** What a save sends: of a new record everything, else a nested record of what changed. */
   changes(): Row
+  /** The lists among these changes as they were before. */
+  listsBefore(changed: Row): Row | undefined
   /** Whether the user has entered anything that is not saved. */
   hasChanges(): boolean
   /** What the user has entered, with its places, for a form that begins with it. Passwords are typed anew. */
@@ -194,6 +198,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
         return revision.value
       },
       value: (path) => signals.read(path) as never,
+      storedValue: (path) => vyxUtility.getObjectValueByKey(baseline, path) as never,
       write,
       settle,
       recalculate,
@@ -219,9 +224,10 @@ export function createRecordForm(options: FormOptions): RecordForm {
       },
       part: (path, fields, given) => part(path, fields, { ...given, isLocked: isLocked || given?.isLocked }),
       changes,
+      listsBefore: (changed) => listsBefore(comparison(), changed),
       hasChanges() {
         void writes.value
-        return written.size > 0 && Object.keys(changedSinceBaseline()).length > 0
+        return written.size > 0 && Object.keys(changedValues(comparison())).length > 0
       },
       entered: () => {
         const secret = fields.filter(holdsPassword).map(fieldPath)
@@ -423,12 +429,11 @@ export function createRecordForm(options: FormOptions): RecordForm {
   }
 
   function changes(): Row {
-    return isNew ? wholeRecord(fields, plain) : changedSinceBaseline()
+    return isNew ? wholeRecord(fields, plain) : changedValues(comparison())
   }
 
-  function changedSinceBaseline(): Row {
-    const writtenPaths = [...written.keys()]
-    return changedValues({ fields, record: plain, baseline, isWritten, writtenPaths, onlyWritten: standsForSeveral })
+  function comparison() {
+    return { fields, record: plain, baseline, isWritten, writtenPaths: [...written.keys()], onlyWritten: standsForSeveral }
   }
 
   function isWritten(path: string): boolean {

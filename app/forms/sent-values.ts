@@ -75,6 +75,21 @@ export function changedValues({ fields, record, baseline, isWritten, writtenPath
 }
 
 /**
+ * The lists among `changed` as they were, and from when that is: the server keeps what colleagues have put into them since. What only
+ * the folder has computed anew counts as known.
+ */
+export function listsBefore({ fields, record, baseline, isWritten }: Comparison, changed: Row): Row | undefined {
+  const isSent = (field: FieldDef) => vyxUtility.getObjectValueByKey(changed, fieldPath(field)) !== undefined
+  const lists = valueFields(fields).filter((field) => typeOf(field) === 'recordset' && isSent(field))
+  if (!lists.length) return undefined
+  const before: Row = { lastModified: baseline.lastModified }
+  for (const path of lists.map(fieldPath)) {
+    vyxUtility.setObjectValueByKey(before, path, vyxUtility.getObjectValueByKey(isWritten(path) ? baseline : record, path))
+  }
+  return withKeys(lists, before)
+}
+
+/**
  * What differs, as a nested record: null or an empty list where a value is gone, nothing where all is the same. Branches are
  * compared member by member, everything else as a whole. Of a list that is a branch all entries are there, the unchanged ones empty.
  */

@@ -1,13 +1,14 @@
 /** The invoices of a contract for a month. Nothing here reads or stores a record. */
 import type { FieldsOf, RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { AllocationDuty } from 'server/payroll'
 import { Refusal } from 'server/refusal'
 import { linesOf, markOf } from './charges'
 import type { BilledMonth } from './contract-month'
 import { partiesOf } from './parties'
 import type { InvoiceQuestion } from './question'
-import { linesWithSite, unbilledIn } from './unbilled'
+import { linesWithSite, repricedSince, unbilledIn } from './unbilled'
 import { type Work, workDone, workExpected } from './work'
 
 export interface Bill {
@@ -16,6 +17,8 @@ export interface Bill {
   billedItems: string[]
   /** The invoice that was made for it before. */
   known?: RecordOf<'invoices'>
+  /** Says which rates of the contract have changed since. */
+  repriced?: string
 }
 
 export interface Bills {
@@ -47,7 +50,8 @@ export function billsOf(found: BilledMonth, duties: AllocationDuty[], question: 
       const invoiceItems = linesOf(own, terms)
       const values = { ...headOf(found, question), ...parties, workingDays: month.invoiceDays, invoiceItems }
       const billedItems = [...new Set(own.flatMap(({ item }) => (item ? markOf(item) : [])))]
-      return invoiceItems.length ? [{ values, billedItems, known }] : []
+      const repriced = known && !isArrear ? repricedSince([known, ...arrears], own) : undefined
+      return invoiceItems.length ? [{ values, billedItems, known, repriced }] : []
     }),
     unbilled: isArrear ? [] : groups.flatMap(({ own, known }) => unbilledIn(own, contract, known)),
   }
@@ -57,6 +61,21 @@ export function billsOf(found: BilledMonth, duties: AllocationDuty[], question: 
     const sites = linesWithSite(invoice).map(({ locationCode }) => locationCode!.id)
     return !sites.length || sites.some((billed) => partiesAt(billed).key === partiesAt(site).key)
   }
+}
+
+/** Invoices that a run made for sites where nobody worked, as the attendance stands now. */
+export function withoutWork(
+  { invoices }: BilledMonth,
+  duties: AllocationDuty[],
+  { expected, isArrear, cgstIn }: InvoiceQuestion,
+): RecordOf<'invoices'>[] {
+  if (expected || isArrear || cgstIn) return []
+  const worked = new Set(duties.filter(({ days }) => days.some(({ kind }) => kind === 'work')).map(({ sheet }) => sheet.locationCode))
+  return invoices.filter((invoice) => {
+    const sites = linesWithSite(invoice).map(({ locationCode }) => locationCode!.id)
+    const wasMade = invoice.attributes.billedItems && !valuesOf(invoice).expectedAttendance
+    return wasMade && sites.length > 0 && !sites.some((site) => worked.has(site))
+  })
 }
 
 function headOf({ contract, customer }: BilledMonth, { month, workMonth, isArrear, expected, printPreviewTemplate }: InvoiceQuestion) {

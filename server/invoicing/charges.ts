@@ -44,18 +44,21 @@ export function linesOf(works: Work[], terms: Terms): InvoiceLine[] {
 export const escalation = 'Escalation'
 
 /** The old rates hold until the day from which the new ones apply. */
-function chargesOf({ item, workingHrs, date }: Work, { contract, isArrear, billedAnew }: Terms): Charge[] {
+export const hasNewRates = ({ item, date }: Work) => !item?.from || date >= new Date(item.from)
+
+function chargesOf(work: Work, { contract, isArrear, billedAnew }: Terms): Charge[] {
+  const { item, workingHrs } = work
   if (!item || !hasRate(item, contract)) return []
   const { monthlyRateSwitch, showEscalation } = valuesOf(contract)
   const { now, before } = monthlyRateSwitch === false ? dailyRates(item, workingHrs) : monthlyRates(item)
-  const isNew = !item.from || date >= new Date(item.from)
+  const isNew = hasNewRates(work)
   const rise = before && isNew ? riseOf(now, before) : undefined
   if (isArrear) return rise && !billedAnew.has(markOf(item)) ? [rise] : []
   if (before && !isNew) return [before]
   return before && rise && showEscalation ? [before, { description: escalation, ...rise }] : [now]
 }
 
-/** Tells contract items with their present rates apart, for whoever asks later what was billed. */
+/** Tells contract items with their present rates apart, for whoever asks later what was billed. The rates stand last. */
 export const markOf = ({ locationCode, designation, shiftCode, monthlyRate, dailyRate }: ContractItem) =>
   JSON.stringify([locationCode?.id, designation?.[0]?.id, shiftCode?.id, monthlyRate, dailyRate])
 

@@ -19,10 +19,11 @@ export interface BilledMonth {
   employeeIds: number[]
   /** By which the month was billed already. */
   invoices: RecordOf<'invoices'>[]
+  /** By which a rise was billed afterwards. */
   arrears: RecordOf<'invoices'>[]
 }
 
-export async function readMonth(firm: Firm, { workMonth, expected, isArrear }: InvoiceQuestion, id: number): Promise<BilledMonth> {
+export async function readMonth(firm: Firm, { workMonth, expected }: InvoiceQuestion, id: number): Promise<BilledMonth> {
   const [contract] = await firm.find('contracts', rule`id == ${id}`)
   if (!contract) throw new Refusal(422, 'This contract was deleted.')
   const { customerId: [customer] = [], contractPeriod } = valuesOf(contract)
@@ -41,7 +42,7 @@ export async function readMonth(firm: Firm, { workMonth, expected, isArrear }: I
     month,
     employeeIds: !expected ? await peopleUnder(firm, workMonth, id) : [],
     invoices: (await firm.find('invoices', inMonth)).filter((invoice) => !billsArrears(invoice)),
-    arrears: isArrear ? (await firm.find('invoices', forMonth)).filter(billsArrears) : [],
+    arrears: (await firm.find('invoices', forMonth)).filter(billsArrears),
   }
 }
 

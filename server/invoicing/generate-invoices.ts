@@ -6,7 +6,7 @@ import { shortRecord } from 'server/records/short-record'
 import { blocks, elementsOf, notMade, type Outcome, resultOf, type Tell, type Turn, tellDone } from 'server/runs'
 import { type Firm, rule } from 'server/txns/firm'
 import type { StreamedRun } from 'server/txns/txn-run'
-import { type Bill, billsOf } from './bills'
+import { type Bill, billsOf, withoutWork } from './bills'
 import { type BilledMonth, readMonth } from './contract-month'
 import { type InvoiceQuestion, invoiceQuestion } from './question'
 import { lostIn, numberOf, outdated } from './unbilled'
@@ -65,6 +65,10 @@ async function billContract(inFirm: InFirm, question: InvoiceQuestion, id: numbe
     const { duties, lost } = await readDuties(inFirm, found, question)
     const { bills, unbilled } = billsOf(found, duties, question)
     for (const bill of bills) await makeInvoice(bill)
+    const idle = withoutWork(found, duties, question).map(numberOf)
+    made.outcomes.push(
+      ...idle.map((no) => ({ title, status: `Invoice ${no} exists`, err: 'There is no work for it any more. Delete it.' })),
+    )
     const lostDays = question.isArrear ? [] : lostIn(lost, found.timezone)
     made.outcomes.push(...[...unbilled, ...lostDays].map((err) => ({ title, status: 'Not billed', err })))
     if (!made.outcomes.length && !found.month && !question.contractIds) return made
@@ -74,8 +78,11 @@ async function billContract(inFirm: InFirm, question: InvoiceQuestion, id: numbe
   if (!made.outcomes.length) made.outcomes.push({ title, status: 'Nothing to bill' })
   return made
 
-  async function makeInvoice({ known, ...bill }: Bill) {
-    if (known) return made.outcomes.push({ title, status: `Invoice ${numberOf(known)} exists`, ...outdated(known, bill.values) })
+  async function makeInvoice({ known, repriced, ...bill }: Bill) {
+    if (known) {
+      const err = [outdated(known, bill.values), repriced].filter(Boolean).join(' ')
+      return made.outcomes.push({ title, status: `Invoice ${numberOf(known)} exists`, ...(err && { err }) })
+    }
     try {
       made.invoices.push(await inFirm((firm) => storeInvoice(firm, title, bill)))
       return made.outcomes.push({ title, status: 'Created' })

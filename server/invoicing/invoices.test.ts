@@ -265,6 +265,30 @@ describe.each(testEngines)('invoices on %s', (engine) => {
     ])
   })
 
+  it('say when the rates of the contract have changed since, and when the work is gone', async () => {
+    const contract = await works.contract()
+    const guard = await man(contract, '2026-07-01', '2026-07-31')
+    const run = () => works.bill('07', { contractId: [contract] })
+    const reprice = (rates: Values) => works.boss.apply('contracts', 'edit', contract, { contractItems: [{ ...works.line, ...rates }] })
+    await run()
+    const [{ invoiceNo }] = await works.invoices(contract)
+    const known = { title: 'Harbour', status: `Invoice ${invoiceNo} exists` }
+    const rated = 'The contract has other rates now for Guard at Dock 4.'
+    await reprice({ monthlyRate: 25000, oldRate: 21700, from: day('2026-08-01') })
+    expect(await run()).toEqual([known])
+    await reprice({ monthlyRate: 25000 })
+    expect(await run()).toEqual([{ ...known, err: `${rated} Delete it and run again.` }])
+    await reprice({ monthlyRate: 25000, oldRate: 21700, from: day('2026-07-16') })
+    expect(await run()).toEqual([{ ...known, err: `${rated} Generate arrears.` }])
+    await works.bill('08', { contractId: [contract], generateArrear: true, arrearMonth: '07', arrearYear: '2026' })
+    expect(await run()).toEqual([known])
+    await works.boss.apply('contracts', 'edit', contract, { contractItems: [] })
+    expect((await run()).map(({ status }) => status)).toEqual(['Not billed'])
+    const [allocation] = await works.boss.list('allocation', { attributes: { customFields: { employeeId: [guard] } } })
+    await works.boss.apply('allocation', 'delete', allocation.id)
+    expect(await run()).toEqual([{ ...known, err: 'There is no work for it any more. Delete it.' }])
+  })
+
   it('are a bill of supply where nothing is taxed', async () => {
     const cleaner = await make(works.boss, 'products', { productSubCategory: 'worker' }, { name: 'Cleaner' })
     const contract = await works.contract({ contractItems: [{ ...works.line, designation: [cleaner] }] })

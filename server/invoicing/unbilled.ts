@@ -2,7 +2,7 @@ import type { FieldsOf, RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type LostDays, roundMoney, sumOf, whyLost, writtenDays } from 'server/payroll'
-import { escalation, hasRate } from './charges'
+import { escalation, hasNewRates, hasRate, markOf } from './charges'
 import type { Work } from './work'
 
 interface Line {
@@ -37,8 +37,8 @@ export function unbilledIn(works: Work[], contract: RecordOf<'contracts'>, known
 }
 
 /** Attendance may have changed since the invoice was made. */
-export function outdated(known: RecordOf<'invoices'>, { invoiceItems }: FieldsOf<'invoices'>): { err?: string } {
-  if (valuesOf(known).expectedAttendance) return {}
+export function outdated(known: RecordOf<'invoices'>, { invoiceItems }: FieldsOf<'invoices'>): string | undefined {
+  if (valuesOf(known).expectedAttendance) return undefined
   const placeOf = ({ locationCode, designation }: Line) => JSON.stringify([idOf(locationCode), idOf(designation)])
   const isWork = ({ description }: Line) => description !== escalation
   const due = grouped((invoiceItems ?? []).filter(isWork), placeOf)
@@ -51,7 +51,23 @@ export function outdated(known: RecordOf<'invoices'>, { invoiceItems }: FieldsOf
     const figures = [...lacking('attendanceDays', 'day'), ...lacking('overtimeHrs', 'overtime hour')].join(' and ')
     return figures ? [`${figures} for ${firstPicked(designation)?.name ?? 'work'} at ${locationCode!.id}`] : []
   })
-  return places.length ? { err: `It has ${places.join(', ')}. Delete it and run again.` } : {}
+  return places.length ? `It has ${places.join(', ')}. Delete it and run again.` : undefined
+}
+
+const placeOfMark = (mark: string) => JSON.stringify(JSON.parse(mark).slice(0, 3))
+
+/** Nothing where the invoices hold the present rates, or were written by hand. */
+export function repricedSince(invoices: RecordOf<'invoices'>[], works: Work[]): string | undefined {
+  const billed = new Set(invoices.flatMap(({ attributes }) => (attributes.billedItems ?? []) as string[]))
+  const places = new Set([...billed].map(placeOfMark))
+  const repriced = works.filter((work) => {
+    const mark = work.item && hasNewRates(work) && markOf(work.item)
+    return mark && !billed.has(mark) && places.has(placeOfMark(mark))
+  })
+  if (!repriced.length) return undefined
+  const names = new Set(repriced.map(({ designation, locationCode }) => `${designation.name ?? designation.id} at ${locationCode}`))
+  const isRise = repriced.every(({ item }) => item!.oldRate || item!.dailyOldRate)
+  return `The contract has other rates now for ${[...names].join(', ')}. ${isRise ? 'Generate arrears' : 'Delete it and run again'}.`
 }
 
 /** The same for days on which the contract does not run. */

@@ -87,3 +87,15 @@ it('a firm from before refuses lines without a product, and knows the quarter of
   const [first] = (await folders()).purchase.customField!.items!.recordDef!
   expect(first).toEqual({ ...items!.recordDef![0], label: 'Article' })
 })
+
+it('the list of a firm shows the numbers of its invoices from now on', async () => {
+  const { businessId } = await test.signUp('old-lists')
+  const { db, settings } = test.system
+  const invoices = async () => (foldersOf(await settings.treeOf(db, businessId), businessId) as Record<string, FolderRow>).invoices
+  const delivered = (await invoices()).rowTemplate!
+  const former = delivered.split('\n').filter((line) => !line.includes('invoiceNo'))
+  await configure(test, businessId, { folders: { invoices: { ...(await invoices()), rowTemplate: former.join('\n') } } })
+  await runMigration('numbers-in-lists')
+  await completeFolders(db)
+  expect((await invoices()).rowTemplate).toBe(delivered)
+})

@@ -1,13 +1,19 @@
 import type { RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
-import { firstPicked, linesOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { firstPicked, idOf, linesOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { StoredRecord } from 'server/records/stored-record'
 import { Refusal } from 'server/refusal'
-import { firmOf, rule } from 'server/txns/firm'
+import { type Firm, firmOf, rule } from 'server/txns/firm'
 import type { TxnRun } from 'server/txns/txn-run'
 
 /** The approvals by which goods come in or go out. */
 const directions: Record<string, 1 | -1> = { poReceive: 1, returnApprove: 1, prApprove: -1, issueApprove: -1 }
+
+/** Returns name the document whose goods they bring back. */
+const returns = {
+  returnApprove: { folder: 'inventoryAdjustments', original: 'inventoryIssue', done: 'returned', given: 'issued' },
+  prApprove: { folder: 'purchase', original: 'purchaseOrder', done: 'approved', given: 'ordered' },
+} as const
 
 interface StockLine {
   productId?: { id: number; name?: string }[]
@@ -31,12 +37,41 @@ export async function moveStock(txn: TxnRun): Promise<StoredRecord[]> {
   for (const product of products) {
     await firm.edit('products', [product], { stockInHand: stockAfter(product, moved.get(product.id) ?? []) })
   }
+  // Of two returns that are approved at the same moment, the second has waited for the products.
+  await refuseSurplus(txn, firm)
   const present = new Set(products.map(({ id }) => id))
   await noteMoves(
     txn,
     moves.filter(({ productId }) => present.has(productId)),
   )
   return []
+}
+
+/** Nobody returns more than he got, also not in several returns. Each of them begins with all lines of the original. */
+async function refuseSurplus({ records, txnId }: TxnRun, firm: Firm): Promise<void> {
+  if (!Object.hasOwn(returns, txnId)) return
+  const { folder, original, done, given } = returns[txnId as keyof typeof returns]
+  const originals = new Set(records.flatMap((document) => (idOf(valuesOf(document)[original]) as number) ?? []))
+  if (!originals.size) return
+  const found = await firm.find(folder, rule`id containedIn ${[...originals]}`)
+  for (const document of found) {
+    const back = await firm.find(folder, `${original} containedIn [${document.id}] and returnStatus == "${done}"`)
+    const returned = quantitiesIn(back)
+    for (const [id, { name, quantity }] of quantitiesIn([document])) {
+      const total = returned.get(id)?.quantity ?? 0
+      if (total > quantity) throw new Refusal(422, `${name}: ${total} would be returned, but only ${quantity} were ${given}.`)
+    }
+  }
+}
+
+function quantitiesIn(documents: StoredRecord[]): Map<number, { name?: string; quantity: number }> {
+  const lines = documents.flatMap((document) => linesOf<StockLine>(valuesOf<{ items?: StockLine[] }>(document).items))
+  const products = grouped(lines, ({ productId }) => firstPicked(productId)?.id)
+  return new Map(
+    [...products].flatMap(([id, own]) =>
+      id ? [[id, { name: firstPicked(own[0].productId)?.name, quantity: sum(own.map(({ productQty = 0 }) => productQty)) }]] : [],
+    ),
+  )
 }
 
 /** The way of the goods is the approval's: a quantity below 0 would turn it round. */

@@ -64,6 +64,32 @@ describe.each(testEngines)('documents about goods on %s', (engine) => {
     expect(await product()).toEqual(before)
   })
 
+  it('bring back no more than went out, however many returns there are', async () => {
+    const [{ id: caps }] = await boss.apply('products', 'create', null, { name: 'Caps', productType: 'inventory', openingStock: 10 })
+    const stock = async () => valuesOf((await boss.list('products', { id: caps }))[0]).stockInHand
+    const enter = async (folder: string, values: object, productQty: number) => {
+      const [{ id }] = await boss.apply(folder, 'create', null, { ...values, items: [{ productId: [caps], productQty }] })
+      return id
+    }
+    const adjust = (values: object, productQty: number) => enter('inventoryAdjustments', values, productQty)
+    const issue = await adjust({ adjustmentType: 'issue' }, 4)
+    await boss.apply('inventoryAdjustments', 'issueApprove', issue)
+    const returned = { adjustmentType: 'return', inventoryIssue: [issue] }
+    const [part, all, rest] = [await adjust(returned, 3), await adjust(returned, 4), await adjust(returned, 1)]
+    const approve = (id: number) => boss.apply('inventoryAdjustments', 'returnApprove', id)
+    await approve(part)
+    expect(await approve(all)).toBe('422 Caps: 7 would be returned, but only 4 were issued.')
+    expect(await stock()).toBe(9)
+    await approve(rest)
+    expect(await stock()).toBe(10)
+
+    const order = await enter('purchase', { purchaseType: 'purchaseOrder' }, 5)
+    for (const step of ['poApprove', 'poReceive']) await boss.apply('purchase', step, order)
+    const back = await enter('purchase', { purchaseType: 'purchaseReturn', purchaseOrder: [order] }, 6)
+    expect(await boss.apply('purchase', 'prApprove', back)).toBe('422 Caps: 6 would be returned, but only 5 were ordered.')
+    expect(await stock()).toBe(15)
+  })
+
   it('tell what a distributor owes, also after an order changed hands or was deleted', async () => {
     const tree = await test.system.settings.treeOf(test.system.db, boss.businessId)
     await configure(test, boss.businessId, {

@@ -17,6 +17,7 @@ import { Refusal } from 'server/refusal'
 import { computeFields, formFields, judgeFields, runActions, subjectOf, wholeRecord, withDefaults } from './computing'
 import { refuseFilesOfOthers } from './files-of-others'
 import { type Changes, mergeChanges, readChanges } from './input'
+import { withLinesOfOthers } from './lines-of-others'
 import { hiddenPicks } from './picks-of-partners'
 import { dropComputed, refuseInvalid, refuseLocked, refuseNameless } from './rules'
 import type { RecordRun } from './txn-run'
@@ -64,7 +65,7 @@ export async function editRecords(txn: RecordRun, given: Given = {}): Promise<St
 async function editRecord(txn: RecordRun, before: RecordRow, inputFields: FieldDef[], changes: Changes, given: Given): Promise<RecordRow> {
   const { posted } = changes
   const fields = txn.plan.takesForm ? inputFields : formFields(txn)
-  let row = withGiven(mergeChanges(before, changes), given)
+  let row = withGiven(mergeChanges(before, withLinesOfOthers(txn, before, fields, changes)), given)
   row = await dropComputed(txn, { fields, posted, before, after: row })
   row = await runActions(txn, row, txn.input)
   row = await computeFields(txn, row, fields)

@@ -41,6 +41,7 @@ const line = (product: object, locationCode: string, amount: number) => ({
 const fields: FieldDef[] = [
   { id: 'month', type: 'select' },
   { id: 'cgstIn', type: 'select' },
+  { id: 'cBillingState', type: 'select' },
   { id: 'customerId', type: 'docpicker' },
   {
     id: 'invoiceItems',
@@ -82,6 +83,24 @@ describe('a printed invoice', () => {
     const { cgstIn: _, ...without } = valuesOf(invoice)
     expect(printed({}, { ...invoice, attributes: { customFields: without } }).customerId[0].address1).toBe('dock Road')
     expect(valuesOf(invoice).customerId).toEqual([customer])
+  })
+
+  it.each([
+    ['of a GSTIN for the whole state', { cgstIn: { id: '30M' }, cBillingState: { id: 'Goa' } }, 'Panaji Road'],
+    ['in the state that is billed', { cgstIn: null, cBillingState: { id: 'Goa' } }, 'Panaji Road'],
+    ['of the head office where no site is in that state', { cgstIn: null, cBillingState: { id: 'Kerala' } }, 'Pune Road'],
+  ])('has the address %s', (_name, billed, address1) => {
+    const locationItems = [
+      site('Pune', 'Pune', { state: { id: 'Maharashtra' }, headOffice: true }),
+      site('Panaji', 'Panaji', { state: { id: 'Goa' } }),
+    ]
+    const gstInItems = [
+      { gstIn: '27M', state: { id: 'Maharashtra' } },
+      { gstIn: '30M', state: { id: 'Goa' } },
+    ]
+    const customerId = [{ ...customer, attributes: { customFields: { locationItems, gstInItems } } }]
+    const record = { ...invoice, attributes: { customFields: { ...valuesOf(invoice), ...billed, customerId } } }
+    expect(printed({}, record).customerId[0].address1).toBe(address1)
   })
 
   it('is narrowed to cities, sites or designations by the amounts of its lines', () => {

@@ -85,18 +85,21 @@ function withBilledSites(values: Values, choices: PrintChoices, whole: Values): 
 function withAddress(
   partner: PrintedRecord,
   { locationItems, gstInItems }: Values,
-  { cgstIn }: Values,
+  { cgstIn, cBillingState }: Values,
   { customerLocation }: PrintChoices,
 ): PrintedRecord {
   const sites = linesOf(locationItems)
   const offered = linesOf(valuesOf(partner).locationItems)
   const registered = cgstIn ? linesOf(gstInItems).find(({ gstIn }) => gstIn === cgstIn) : undefined
   const codes = [registered?.locationCode].flat().map(idOf)
+  // A tax number of one state never stands under an address in another.
+  const inState = sites.filter(({ state }) => state && idOf(state) === (idOf(registered?.state) ?? cBillingState))
+  const possible = inState.length ? inState : sites
   const site =
     offered[customerLocation ?? -1] ??
     sites.find(({ locationCode }) => locationCode && codes.includes(locationCode)) ??
-    sites.find(({ headOffice }) => headOffice === true) ??
-    sites[0]
+    possible.find(({ headOffice }) => headOffice === true) ??
+    possible[0]
   const { address1, city, zipcode } = site ?? partner
   const customFields = cgstIn ? { ...valuesOf(partner), gstIn: cgstIn } : valuesOf(partner)
   return { ...partner, address1, city, zipcode, attributes: { ...partner.attributes, customFields } }

@@ -28,3 +28,11 @@ it('lets a new record begin where its maker could take it, also when he has chos
   expect(closed('vehicles', 'create', record({ state: 'approved' }), opened)).toEqual(paths('owner'))
   expect(closed('vehicles', 'create', opened, record({ state: 'old' }))).toEqual(paths('state', 'owner'))
 })
+
+it('closes the number that a new record gets by itself, for as long as it has none', () => {
+  const create = step('create', 'no = seq.nextval("noSeq", "no = nextval"); made = true')
+  const bills = { ...vehicles, id: 'bills', customField: { ...field('no'), ...field('made') }, txn: create }
+  const closed = closedBySteps(createDoctypes(), sampleBusiness({ folders: { bills }, env: { groups: ['team'] } }))
+  expect(closed('bills', 'create', record({}), {})).toEqual(paths('no'))
+  expect(closed('bills', 'edit', record({}), {})).toEqual(paths())
+})

@@ -36,6 +36,8 @@ interface Assignment {
   inLines?: boolean
   /** Where the value is written in the text. */
   constant?: unknown
+  /** The next one of a sequence, whatever was entered. */
+  isNumber?: boolean
 }
 
 const forms = ['create', 'edit']
@@ -90,7 +92,8 @@ function writeOut(statements: ExprNode[], folderId: string): Pick<TxnPlan, 'acti
     if (right.type === 'Identifier' && right.value === 'nextVal') {
       statement.right = parse(`seq.nextval(${quotedText(`${folderId}.${field}`)})`)[0]
     }
-    return [{ fieldId: firstName(field), isAsked, ...(right.type === 'Operand' && { constant: constantOf(right) }) }]
+    const isNumber = statement.right.type === 'Function' && statement.right.value === 'seq.nextval'
+    return [{ fieldId: firstName(field), isAsked, isNumber, ...(right.type === 'Operand' && { constant: constantOf(right) }) }]
   })
   return { actions: toExprString(statements), assigned }
 }
@@ -155,8 +158,8 @@ export function mayBeginAhead(steps: Step[], permitted: ReadonlySet<string>, lea
 const keptClosed = keptPerSettings<{ field: FieldDef; steps: Step[] }[]>()
 
 /**
- * The paths of the fields that the form of a record keeps closed, because only steps change them. A new record is asked with the
- * values with which it was opened.
+ * The paths of the fields that the form of a record keeps closed, because only steps change them or its transaction numbers them. A
+ * new record is asked with the values with which it was opened.
  */
 export function closedBySteps(doctypes: VyxDoctypes, args: DoctypeArgs) {
   return (id: string, txnId: 'create' | 'edit', row: Row, opened: Row): Set<string> => {
@@ -173,15 +176,18 @@ export function closedBySteps(doctypes: VyxDoctypes, args: DoctypeArgs) {
   }
 }
 
-/** Without those that the folder computes, or that the transaction assigns itself. */
+/** Without those that the folder computes, or that the transaction assigns itself, but for the numbers that it gives. */
 function fieldsOfSteps(doctypes: VyxDoctypes, folder: Folder, txnId: string) {
   const fields = doctypes.queryDoctype(folder.args)<FieldDef[]>(folder.id, [{ fields: 1 }], [[{ selTxn: 'view' }]]) ?? []
   const computed = computedFields({ ...folder, fields })
-  const assigned = new Set(txnPlan(doctypes, folder, txnId)?.assigned.map(({ fieldId }) => fieldId))
-  return fields
-    .filter(({ id = '' }) => !computed.has(id) && !assigned.has(id))
-    .map((field) => ({ field, steps: stepsOfField(doctypes, folder, field.id ?? '') }))
-    .filter(({ steps }) => steps.length > 0)
+  const own = new Map(txnPlan(doctypes, folder, txnId)?.assigned.map(({ fieldId, isNumber }) => [fieldId, isNumber]))
+  return fields.flatMap((field): { field: FieldDef; steps: Step[] }[] => {
+    const { id = '' } = field
+    if (own.get(id)) return [{ field, steps: [] }]
+    if (computed.has(id) || own.has(id)) return []
+    const steps = stepsOfField(doctypes, folder, id)
+    return steps.length ? [{ field, steps }] : []
+  })
 }
 
 /** The fields that the folder's own texts compute. */

@@ -244,6 +244,8 @@ export const invoices = starterFolder(() => ({
     iconPath: 'invoices.png',
     constraints: 'cons.unique("invoiceNo")',
     rowTemplate: listCard([
+      // Customers and the run that makes invoices name them by it.
+      ['<b>Invoice No.:</b>', cardValue('invoiceNo')],
       [
         ['<b>Month:</b>', cardValue('month.label')],
         ['<b>Year:</b>', cardValue('year.label')],

@@ -1,0 +1,49 @@
+import { openTestServer, type TestServer } from 'server/http/testing'
+import { make } from 'server/payroll/testing'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { mergedLines } from './lines-of-others'
+
+let test: TestServer
+beforeAll(async () => {
+  test = await openTestServer()
+})
+afterAll(() => test?.close())
+
+const [gate, yard, dock] = ['gate', 'yard', 'dock'].map((site) => ({ site, rate: 1 }))
+const raised = { ...gate, rate: 2 }
+
+it.each([
+  ['takes what only we changed, also lines taken out', [gate, yard], [yard], [gate, yard], [yard]],
+  ['keeps what only a colleague changed', [gate, yard], [gate, yard], [gate], [gate]],
+  ['joins new lines with changed ones', [gate], [raised], [gate, yard], [raised, yard]],
+  ['joins new lines', [gate], [gate, dock], [gate, yard], [gate, yard, dock]],
+  ['joins columns of a line', [gate], [raised], [{ ...gate, qty: 3 }], [{ ...raised, qty: 3 }]],
+  ['joins first lines', [], [dock], [yard], [yard, dock]],
+  ['gives up where lines are gone', [gate, yard], [yard], [gate, yard, dock], undefined],
+])('%s', (_name, known, ours, theirs, expected) => {
+  expect(mergedLines(known, ours, theirs)).toEqual(expected)
+})
+
+it('a site that a colleague has added stays when somebody saves his older form', async () => {
+  const boss = await test.signUp('sites')
+  const site = (locationCode: string, city = 'Pune') => ({ locationCode, city })
+  const id = await make(boss, 'partners', { locationItems: [site('Gate')] }, { name: 'Mill' })
+  const read = async () => (await boss.list('partners', { id }))[0]
+  const sites = async () => (await read()).attributes.customFields.locationItems.map(({ locationCode, city }: any) => [locationCode, city])
+  const { lastModified } = await read()
+  const edit = (locationItems: object[], before?: object[]) =>
+    boss.apply('partners', 'edit', id, {
+      attributes: { customFields: { locationItems } },
+      ...(before && { before: { lastModified, attributes: { customFields: { locationItems: before } } } }),
+    })
+  await edit([site('Gate'), site('Yard')])
+  await edit([site('Gate', 'Goa')], [site('Gate')])
+  expect(await sites()).toEqual([
+    ['Gate', 'Goa'],
+    ['Yard', 'Pune'],
+  ])
+  expect(await edit([], [site('Gate')])).toBe(
+    '422 Somebody else has changed "Locations" meanwhile. Open this once more and repeat your change.',
+  )
+  expect(await sites()).toHaveLength(2)
+})
