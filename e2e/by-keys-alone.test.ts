@@ -99,6 +99,7 @@ test('ten tasks of a day in the office, without a mouse', async ({ page, system 
     await keyboard.type('2026')
     await press('Ok')
     await expect(onTop(page).getByRole('status')).toContainText('1 created')
+    await expect(onTop(page).getByRole('button', { name: 'Ok', exact: true })).toBeFocused()
     await press('Cancel')
   })
   await test.step('read what somebody gets', async () => {

@@ -28,6 +28,14 @@ test('on a phone with large text there is room for the days', async ({ page, sys
   await expect(onTop(page).locator('.cell-form')).toBeInViewport({ ratio: 0.9 })
 })
 
+test('with large text no tool of the roster lies under another one', async ({ page, system }) => {
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Page.enable')
+  await browser.send('Page.setFontSizes', { fontSizes: { standard: 32 } })
+  await openRoster(page, await makeRoster(system))
+  for (const name of ['Help', 'More', 'Settings']) await onTop(page).getByRole('button', { name, exact: true }).click({ trial: true })
+})
+
 test.beforeEach(async ({ page, isMobile }, { title }) => {
   if (title.startsWith('on a phone')) return
   test.skip(isMobile, 'A phone has no keys for this.')

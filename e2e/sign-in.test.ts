@@ -13,6 +13,7 @@ test('a firm signs up, verifies its mail address and stands on its home screen',
   const form = onTop(page)
   await form.getByRole('button', { name: 'Signup' }).click()
   expect(await readMessage(page)).toBe('Brixholm Handle can not be null')
+  await expect(form.getByLabel('Brixholm Handle:')).toBeFocused()
 
   await form.getByLabel('Business Name:').fill('North Gate Security')
   await form.getByLabel('Brixholm Handle:').fill(taken.handle)

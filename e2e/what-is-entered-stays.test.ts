@@ -37,6 +37,20 @@ test('a half-typed date is refused with its name, and stored as soon as it is wh
   expect(valuesOf(leave).leavePeriod).toEqual({ min: '2027-01-08T03:30:00.000Z', max: '2027-01-09T12:30:00.000Z' })
 })
 
+test('a date that follows another one takes it whole, and can be typed over', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const { id } = await create(firm.ask, 'partners', 'Mill')
+  await create(firm.ask, 'contracts', 'Mill', { customerId: [id], contractItems: [{ qty: 1 }] })
+  await openFolder(page, firm, 'Partners', 'Contracts')
+  await rows(page).click()
+  await typeDate(onTop(page).locator('[name="contractPeriod.min"]'), '2026-12-01')
+  await lines(page, 'contractItems').click()
+  const from = onTop(page).getByLabel('Applicable From')
+  await expect(from).toHaveValue('2026-12-01')
+  await typeDate(from, '2027-01-15')
+  await expect(from).toHaveValue('2027-01-15')
+})
+
 test('whoever leaves a form is asked, by whichever way', async ({ page, system, isMobile }) => {
   const firm = await makeFirm(system)
   await openFolder(page, firm, 'Partners', 'Customers')

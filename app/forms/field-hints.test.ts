@@ -67,3 +67,27 @@ it('a corrected opening stock says that the stock in hand stays', () => {
   form.write(path('openingStock'), 50)
   expect(hintOf(form, openingStock)).toBe('Stock In Hand stays as it is.')
 })
+
+const gate = { locationItems: [{ locationCode: 'Gate' }] }
+
+it.each([
+  ['no customer', 'locationCode', undefined, 'Pick the "Customer" of the contract first.'],
+  ['a customer without sites', 'locationCode', {}, 'Add "Locations" to Mill first.'],
+  ['a customer with a site', 'locationCode', gate, undefined],
+  ['a site without shifts', 'shiftCode', gate, 'Add "Shifts" for Gate to Mill first.'],
+  ['a site with a shift', 'shiftCode', { ...gate, shiftItems: [{ locationCode: { id: 'Gate' }, shiftCode: 'E' }] }, undefined],
+])('a line of a contract says why it has nothing to choose: %s', (_name, id, customer, expected) => {
+  const customerId = customer && [{ id: 3, name: 'Mill', attributes: { customFields: customer } }]
+  const field = { id, path: path(`contractItems[0].${id}`) }
+  expect(hint('contracts', field, { customerId, contractItems: [{ locationCode: { id: 'Gate' } }] })).toBe(expected)
+})
+
+it.each([
+  ['meena', 'abc', 'The Password needs at least 6 characters.'],
+  ['meena', 'gate-7', 'Yes, once this is saved.'],
+  ['', 'gate-7', 'Set a Login Name and a Password.'],
+])('a new colleague reads whether she can sign in: "%s" with "%s"', (name, password, expected) => {
+  const row = { name, attributes: { customFields: { password } } }
+  const form = createRecordForm({ folder: testFolder('employees'), context: 'create', row })
+  expect(hintOf(form, { id: 'allowLogin', path: path('allowLogin') })).toBe(expected)
+})

@@ -2,7 +2,7 @@
 
 import { numberOf, type Values } from 'core/utils/vyx-print/values'
 import { displayFilters } from 'core/utils/vyx-template'
-import { firstPicked, linesOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { firstPicked, idOf, linesOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type FieldDef, fieldPath } from 'core/utils/vyx-utility/records'
 import type { RecordForm } from './record-form'
 
@@ -10,10 +10,15 @@ type HintOf = (form: RecordForm, field: FieldDef) => string | undefined
 
 const hints: Record<string, Record<string, HintOf>> = {
   advance: { emi: missingForRepayment },
-  employees: { allowLogin: missingForLogin },
+  contracts: { contractPeriod: missingForRuns, locationCode: missingSites, shiftCode: missingShifts, workingDaysItems: daysOfBills },
+  employees: { allowLogin: missingForLogin, groups: missingForWork },
   invoices: { invoiceItems: missingForAmounts, invoiceNo: givenLater, netPayable: otherThanSaved },
   orders: { orderNo: givenLater },
-  products: { openingStock: takenOnce },
+  partners: { locationCode: missingForShifts },
+  products: {
+    openingStock: takenOnce,
+    taxable: (form, field) => (form.value(fieldPath(field)) ? undefined : 'Invoices add GST only when this is on.'),
+  },
   quotations: { monthlyRate: leftOutOfRate, quotationNo: givenLater },
 }
 
@@ -33,10 +38,55 @@ function takenOnce(form: RecordForm, field: FieldDef): string | undefined {
   return form.isNew || form.value(path) === form.storedValue(path) ? undefined : 'Stock In Hand stays as it is.'
 }
 
+function missingForRuns(form: RecordForm, field: FieldDef): string | undefined {
+  const isEntered = Object.values(form.value<Values>(fieldPath(field)) ?? {}).some(Boolean)
+  return isEntered ? undefined : 'Needed for payslips and invoices.'
+}
+
+/** Who works all days but Sundays is otherwise expected to bring the whole monthly rate. */
+function daysOfBills(form: RecordForm, field: FieldDef): string | undefined {
+  if (linesOf(form.value<Values[]>(fieldPath(field))).length) return undefined
+  return 'Invoices divide the monthly rate by all days of the month. Enter fewer days here.'
+}
+
+/** Sites and shifts of a contract are chosen among those of its customer. */
+const customerOf = (form: RecordForm) => firstPicked(form.value<Values[]>('attributes.customFields.customerId'))
+
+function missingSites(form: RecordForm): string | undefined {
+  const customer = customerOf(form)
+  if (!customer) return 'Pick the "Customer" of the contract first.'
+  return linesOf(valuesOf<{ locationItems?: Values[] }>(customer).locationItems).length
+    ? undefined
+    : `Add "Locations" to ${customer.name} first.`
+}
+
+function missingShifts(form: RecordForm, field: FieldDef): string | undefined {
+  const customer = customerOf(form)
+  const site = idOf(form.value<Values>(fieldPath(field).replace(/\w+$/, 'locationCode')))
+  if (!customer) return undefined
+  if (!site) return 'Choose the "Location Code" first.'
+  const shifts = linesOf(valuesOf<{ shiftItems?: Values[] }>(customer).shiftItems)
+  return shifts.some(({ locationCode }) => idOf(locationCode) === site) ? undefined : `Add "Shifts" for ${site} to ${customer.name} first.`
+}
+
+function missingForShifts(form: RecordForm, field: FieldDef): string | undefined {
+  if (!fieldPath(field).includes('shiftItems')) return undefined
+  const sites = linesOf<Values>(form.value('attributes.customFields.locationItems'))
+  return sites.some(({ locationCode }) => locationCode) ? undefined : 'Add "Locations" first.'
+}
+
+function missingForWork(form: RecordForm, field: FieldDef): string | undefined {
+  const groups = [form.value<unknown[]>(fieldPath(field)) ?? []].flat().map((group) => idOf(group))
+  return groups.some((group) => group !== 'team')
+    ? undefined
+    : 'Tick "Guards" for the roster, "Admin" for whoever plans, pays and invoices.'
+}
+
 function missingForLogin(form: RecordForm, field: FieldDef): string | undefined {
   if (form.value(fieldPath(field)) === true) return undefined
-  const isEntered = ['name', 'attributes.customFields.password'].every((path) => form.value(path))
-  return isEntered ? 'Yes, once this is saved.' : 'Set a Login Name and a Password.'
+  const [name, password] = ['name', 'attributes.customFields.password'].map((path) => String(form.value(path) ?? ''))
+  if (!name || !password) return 'Set a Login Name and a Password.'
+  return password.length < 6 ? 'The Password needs at least 6 characters.' : 'Yes, once this is saved.'
 }
 
 function missingForRepayment(form: RecordForm, field: FieldDef): string | undefined {

@@ -8,9 +8,12 @@ const parts: Record<string, string> = {
   number: 'a number',
 }
 
-/** A date without its year is no date to the browser, and would be saved as none. Finds the first such box, and what to say. */
+/** A date without its year is no date to the browser, and would be saved as none. A year being typed is 2, 20 and 202 first. */
+export const isHalfTyped = ({ validity, value }: HTMLInputElement) => validity.badInput || /^0\d{3}-/.test(value)
+
+/** Finds the first such box, and what to say. */
 export function findHalfTyped(form: HTMLElement | null): { box: HTMLInputElement; message: string } | undefined {
-  const box = [...(form?.querySelectorAll('input') ?? [])].find(({ validity }) => validity.badInput)
+  const box = [...(form?.querySelectorAll('input') ?? [])].find(isHalfTyped)
   if (!box) return undefined
   const row = box.closest<HTMLElement>('[data-field]')
   const name = row?.querySelector('.name')?.textContent ?? box.getAttribute('aria-label') ?? row?.dataset.field

@@ -1,18 +1,24 @@
 import { useServices } from 'app/services'
 import { ref } from 'vue'
 
+/** What the user has to mend first, and the name of the box where he does it. */
+interface Fault {
+  message: string
+  name: string
+}
+
 /**
  * What a button or form does that asks the server: once at a time, under the loader, with its failure shown.
- * `findFault` gives the message for what the user has to mend first.
+ * `findFault` gives what the user has to mend first.
  */
-export function useSubmit(work: () => Promise<unknown>, findFault?: () => string | undefined) {
+export function useSubmit(work: () => Promise<unknown>, findFault?: () => Fault | undefined) {
   const { dialogs, loader } = useServices()
   const isBusy = ref(false)
 
   async function submit() {
     if (isBusy.value) return
     const fault = findFault?.()
-    if (fault) return dialogs.showAlert({ message: fault })
+    if (fault) return tell(fault)
     isBusy.value = true
     try {
       await loader.during(work)
@@ -23,10 +29,16 @@ export function useSubmit(work: () => Promise<unknown>, findFault?: () => string
     }
   }
   return { isBusy, submit }
+
+  /** Afterwards one goes on typing where something is missing. */
+  async function tell({ message, name }: Fault) {
+    await dialogs.showAlert({ message })
+    document.activeElement?.closest('form')?.querySelector<HTMLElement>(`[name="${name}"]`)?.focus()
+  }
 }
 
-/** The message for the first value that is missing. Blanks count as a value. */
-export function firstEmpty<Values extends object>(values: Values, messages: Partial<Record<keyof Values, string>>): string | undefined {
-  const missing = (Object.keys(messages) as (keyof Values)[]).find((name) => !values[name])
-  return missing && messages[missing]
+/** The first value that is missing. Blanks count as a value. */
+export function firstEmpty<Values extends object>(values: Values, messages: { [Name in keyof Values]?: string }): Fault | undefined {
+  const name = (Object.keys(messages) as (keyof Values & string)[]).find((each) => !values[each])
+  return name && { message: messages[name]!, name }
 }

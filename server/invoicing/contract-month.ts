@@ -28,7 +28,7 @@ export async function readMonth(firm: Firm, { workMonth, expected }: InvoiceQues
   if (!contract) throw new Refusal(422, 'This contract was deleted.')
   const { customerId: [customer] = [], contractPeriod } = valuesOf(contract)
   if (!customer) throw new Refusal(422, `Contract ${id} has no customer.`)
-  if (!contractPeriod) throw new Refusal(422, `Contract ${id} has no period.`)
+  if (!contractPeriod) throw new Refusal(422, `Contract ${id} has no "Contract Period".`)
   const [month] = vyxPayrollEngine.getMonthsListFromContractPeriod({ contractRow: contract, timezone: firm.timezone, ...workMonth })
   if (month && month.invoiceDays <= 0) throw new Refusal(422, `Contract ${id} has no working days in ${monthTitle(workMonth)}.`)
 

@@ -41,7 +41,7 @@ function reasonsOf({ contractRow }: DeployedContract, { timezone, ...month }: De
   const name = `Contract ${contractRow.id}`
   const written = (date: string | null | undefined) => formatBusinessDate(date, 'dd-MM-yyyy', timezone)
   const reasons: Record<'none' | 'before' | 'after', LostDays['reason']> = {
-    none: [`${name} has no period`, 'allocated'],
+    none: [`${name} has no "Contract Period"`, 'allocated'],
     before: [`${name} begins on ${written(contractPeriod?.min)}`, 'allocated before'],
     after: [`${name} ended on ${written(contractPeriod?.max)}`, 'still allocated'],
   }

@@ -93,7 +93,7 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     await works.allocate(fine, '2026-10-01')
     const chosen = { employeeId: [asha, om, fine] }
     expect(await works.pay('10', '2026', chosen)).toEqual([
-      { title: 'Asha', status: 'Not made', err: 'No salary for Guard at Dock 4.' },
+      { title: 'Asha', status: 'Not made', err: 'No salary for Guard at Dock 4. Enter it in "Salary Structure".' },
       { title: 'Om', status: 'Not made', err: 'Shift N has no times at Dock 4.' },
       { title: 'Fine', status: 'Created', err: '' },
     ])
@@ -422,7 +422,7 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     expect(await works.pay('08', '2026', { employeeId: [idle, present, left, clerk, early] })).toEqual([
       { title: 'Idle', status: 'Not made', err: 'Idle has no duty in August 2026.' },
       { title: 'Present', status: 'Not made', err: 'Present has attendance, but no allocation in August 2026.' },
-      { title: 'Posted Clerk', status: 'Not made', err: `Contract ${unnamed} has no period, and he is allocated.` },
+      { title: 'Posted Clerk', status: 'Not made', err: `Contract ${unnamed} has no "Contract Period", and he is allocated.` },
       { title: 'Too Early', status: 'Not made', err: `Contract ${lapsed} begins on 01-09-2026, and he is allocated before.` },
     ])
   })

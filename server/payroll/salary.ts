@@ -51,7 +51,7 @@ function workAt(allocations: AllocationDuty[], duty: Duty, own: SalaryValues | u
   const items = itemsAt(contract?.contractRow, sheet.locationCode, sheet.designation, mostFrequent(days.map(({ shiftCode }) => shiftCode)))
   const salary = own ?? items.find((item) => item.salarystructureGroupId?.length)?.salarystructureGroupId?.[0].attributes.customFields
   const place = [designation?.name, contract && `at ${sheet.locationCode}`].filter(Boolean).join(' ')
-  if (!salary) throw new Refusal(422, place ? `No salary for ${place}.` : 'No salary.')
+  if (!salary) throw new Refusal(422, `No salary${place && ` for ${place}`}. Enter it in "Salary Structure".`)
   const workingDays = payrollDaysOf(allocations[0], duty)
   if (workingDays <= 0) throw new Refusal(422, `${monthTitle(month)} has no payroll days${place && ` for ${place}`}.`)
 

@@ -58,7 +58,7 @@ export async function finishSignUp(system: System, session: string | undefined, 
 
 /** Letters, digits, "-" and "_" only, and nobody else's. */
 export async function refuseHandle(db: Db, handle: string) {
-  if (!/^[\w-]{3,30}$/.test(handle)) throw new Refusal(422, 'A Brixholm Handle has 3 to 30 letters, digits, "-" or "_".')
+  if (!/^[\w-]{3,30}$/.test(handle)) throw new Refusal(422, 'A Brixholm Handle has 3 to 30 letters, digits, "-" or "_", and no spaces.')
   const [taken] = await db.rows('select id from directory.businesses where lower(handle) = lower($1)', [handle])
   if (taken || handle.toLowerCase() === handleWithoutBusiness) throw new Refusal(422, `The Brixholm Handle "${handle}" is already taken.`)
 }

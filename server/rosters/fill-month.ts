@@ -9,7 +9,7 @@ import { grouped } from 'core/utils/vyx-utility/grouped'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
-import { type PayMonth, payMonth } from 'server/payroll'
+import { monthTitle, type PayMonth, payMonth } from 'server/payroll'
 import type { Folder } from 'server/records/folder'
 import { listRecords } from 'server/records/list'
 import { inTurns } from 'server/records/rule-budget'
@@ -76,6 +76,7 @@ async function fillOnce({ system, session, folder, reqId }: FillingRun, turn: Tu
     state: await stateOf(db, businessId),
     open: await inFirm(db, (firm) => readOpenPlaces(firm, month, contractIds)),
   }))
+  if (!open.places.some(({ isWanted }) => isWanted)) return { ids: [], message: nobodyWanted(month) }
   if (!open.places.some(({ missing }) => missing.some(Boolean))) return { ids: [], message: 'Every place is filled already.' }
   report(20)
   const assignments = await inThread<Assignment[]>('planMonth', plainMonth(open))
@@ -153,7 +154,10 @@ async function storeDuties(firm: Firm, duties: Duty[], report: (part: number) =>
   return ids
 }
 
-/** "Dock 4, Guard, N: 1 missing from 19 to 31 August", a place a line. */
+const nobodyWanted = (month: PayMonth) =>
+  `The contract asks for nobody in ${monthTitle(month)}. Look at its "Contract Period" and its "Contract Items": a line needs location, designation, shift and quantity.`
+
+/** "Dock 4, Guard, N: 1 missing from 19 to 31 August", a place a line, and what to do where nobody could go. */
 function stillOpen({ places }: OpenMonth, assignments: Assignment[], month: PayMonth): string {
   const filled = grouped(assignments, ({ place }) => place)
   const lines = places.flatMap(({ missing, locationCode, designation, shiftCode }, index) => {
@@ -165,5 +169,7 @@ function stillOpen({ places }: OpenMonth, assignments: Assignment[], month: PayM
     })
     return gaps.length ? [`${locationCode}, ${designation.name}, ${shiftCode}: ${gaps.join(', ')}`] : []
   })
+  const isNobodys = places.some(({ missing, candidates }) => missing.some(Boolean) && candidates.length === 0)
+  if (isNobodys) lines.push('To be planned, employees need the group "Guards" and the designation.')
   return lines.join('\n')
 }

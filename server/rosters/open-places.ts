@@ -27,7 +27,10 @@ interface Post {
   rows: Map<number | undefined, Allocation[]>
 }
 
-export type OpenPlace = Post & Place
+export interface OpenPlace extends Post, Place {
+  /** Whether the contract wants anybody there in the month. */
+  isWanted: boolean
+}
 
 export interface OpenMonth extends MonthToPlan {
   places: OpenPlace[]
@@ -51,9 +54,11 @@ export async function readOpenPlaces(firm: Firm, month: PayMonth, contractIds: n
   const places = posts.map((post): OpenPlace => {
     const { contract, locationCode, shiftCode } = post
     const ranks = employees.map((employee) => rankOf(employee, post, running))
+    const wanted = wantedAt(post, calendar)
     return {
       ...post,
-      missing: missingAt(post, calendar, guards),
+      isWanted: wanted.some(Boolean),
+      missing: missingAt(post, wanted, calendar, guards),
       times: timesOf(getShiftItem(firstPicked(valuesOf(contract).customerId), locationCode, shiftCode)),
       candidates: ranks.flatMap((rank, guard) => (rank ? [{ guard, rank }] : [])),
     }
@@ -79,10 +84,15 @@ function postsOf(contract: Contract, allocations: Allocation[]): Post[] {
   })
 }
 
-/** Who is allocated but away leaves his place open. */
-function missingAt({ contract, shiftCode, qty, rows }: Post, { days, spanOf }: MonthCalendar, guards: Guard[]): number[] {
+/** How many people the contract wants there on each day. */
+function wantedAt({ contract, qty }: Post, { days, spanOf }: MonthCalendar): number[] {
   const [first, last] = spanOf(valuesOf(contract).contractPeriod)
-  const missing = days.map((_, day) => (day >= first && day <= last ? Math.floor(qty) : 0))
+  return days.map((_, day) => (day >= first && day <= last ? Math.floor(qty) : 0))
+}
+
+/** Who is allocated but away leaves his place open. */
+function missingAt({ shiftCode, rows }: Post, wanted: number[], { days, spanOf }: MonthCalendar, guards: Guard[]): number[] {
+  const missing = [...wanted]
   for (const { id, away } of guards) {
     const runs = (rows.get(id) ?? []).flatMap((row) => valuesOf(row).allocationPeriod ?? [])
     const spans = runs.filter((run) => run.min && run.shiftCode === shiftCode).map(spanOf)

@@ -370,4 +370,15 @@ describe.each(testEngines)('filling a month on %s', (engine) => {
     const { body } = await fill()
     expect(body.message).toMatch(/^Dock 4, Guard, [EN]: 1 missing from 19 to 31 August$/)
   })
+
+  it('says what a contract lacks that asks for nobody, and what the people lack whom nobody plans', async () => {
+    const { boss, guard, contract, firstContract, hire } = await openWorks(test, 'beginners')
+    const message = async (id: number) => (await fill(boss, { id: [id] })).body.message
+    const unfinished = await contract({ contractItems: [{ qty: 2 }] })
+    expect(await message(unfinished)).toContain('asks for nobody in August 2026. Look at its "Contract Period" and its "Contract Items"')
+    await hire('Asha', { designation: [guard], groups: ['team'] })
+    expect(await message(firstContract)).toBe(
+      'Dock 4, Guard, E: 1 missing from 1 to 31 August\nTo be planned, employees need the group "Guards" and the designation.',
+    )
+  })
 })
