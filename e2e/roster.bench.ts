@@ -1,7 +1,7 @@
 /** A key in a month of duty of 500 guards, the way into it and its attendance, beside a bare grid of the library with as many cells. */
 import { existsSync } from 'node:fs'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { chromium, type Page } from 'playwright-core'
+import { type Browser, chromium, type Page } from 'playwright-core'
 import { openTestServer } from 'server/http/testing'
 import { day, openWorks, period } from 'server/payroll/testing'
 import { store } from 'server/records/testing'
@@ -32,9 +32,11 @@ const address = await test.server.listen({ port: 0, host: '127.0.0.1' })
 // A frame is drawn as soon as it can be, so that the work counts and not the wait for the screen.
 const args = ['--disable-frame-rate-limit', '--disable-gpu-vsync']
 const browser = await chromium.launch({ ...settings.use?.launchOptions, args })
+/** Where pages load, what turns meanwhile would take the whole machine at such a pace. */
+const usualBrowser = await chromium.launch(settings.use?.launchOptions)
 const viewport = { width: 1280, height: 800 }
 
-async function openRoster() {
+async function openRoster(browser: Browser) {
   const page = await browser.newPage({ viewport })
   await page.goto(address)
   for (const [label, text] of Object.entries({ 'Brixholm Handle': 'manyguards', 'Employee Id': 'boss' }))
@@ -75,7 +77,7 @@ async function between(work: () => Promise<void>) {
 /** Columns, rows and texts are those of the roster. */
 async function openBareGrid(roster: Page) {
   const height = await roster.locator('.data-grid').evaluate((element) => element.clientHeight)
-  const page = await browser.newPage({ viewport, bypassCSP: true })
+  const page = await roster.context().browser()!.newPage({ viewport, bypassCSP: true })
   await page.goto(`${address}/health`)
   await page.setContent(`<div id="grid" style="height: ${height}px"></div>`)
   await page.addScriptTag({ path: 'node_modules/ag-grid-community/dist/ag-grid-community.min.js' })
@@ -144,7 +146,7 @@ async function press(page: Page, ...keys: string[]) {
   }, keys)
 }
 
-const roster = await openRoster()
+const roster = await openRoster(browser)
 const bare = await openBareGrid(roster)
 for (const page of [roster, bare]) {
   const focusDay = (row: number) => page.locator(`.ag-row[row-index="${row}"] [col-id="8"]`).click()
@@ -154,10 +156,11 @@ for (const page of [roster, bare]) {
   await focusDay(5)
   await page.keyboard.press('Control+C')
 }
-const visited = await openRoster()
+const visited = await openRoster(usualBrowser)
+const bareBeside = await openBareGrid(visited)
 
 afterAll(async () => {
-  await browser.close()
+  await Promise.all([browser.close(), usualBrowser.close()])
   await test.close()
 })
 
@@ -176,7 +179,7 @@ describe('500 guards', () => {
     await enterRoster(visited)
   }
   bench('the way into their roster', enter, { now })
-  bench('the same in a bare grid', () => fetchAndDraw(bare, plan))
+  bench('the same in a bare grid', () => fetchAndDraw(bareBeside, plan))
 })
 
 describe('14,000 records of attendance', () => {
@@ -188,5 +191,5 @@ describe('14,000 records of attendance', () => {
     await showAttendance(visited)
   }
   bench('in a roster', show, { now })
-  bench('fetched for a bare grid', () => fetchAndDraw(bare, whatHappened))
+  bench('fetched for a bare grid', () => fetchAndDraw(bareBeside, whatHappened))
 })
