@@ -17,7 +17,7 @@ import { payrollQuestion } from './question'
 import { readPayslips, type Stored, storePayslips } from './store-payslips'
 
 /** Read together, which takes some queries, and stored together. Meanwhile others wait for the embedded database. */
-const readAtOnce = 30
+const readAtOnce = 15
 const storedAtOnce = 10
 
 export function generatePayroll({ system, session, folder, input }: StreamedRun): AsyncIterable<unknown> {
