@@ -51,12 +51,13 @@ export async function moveStock(txn: TxnRun): Promise<StoredRecord[]> {
 async function refuseSurplus({ records, txnId }: TxnRun, firm: Firm): Promise<void> {
   if (!Object.hasOwn(returns, txnId)) return
   const { folder, original, done, given } = returns[txnId as keyof typeof returns]
-  const originals = new Set(records.flatMap((document) => (idOf(valuesOf(document)[original]) as number) ?? []))
-  if (!originals.size) return
-  const found = await firm.find(folder, rule`id containedIn ${[...originals]}`)
+  const originalOf = (document: StoredRecord) => idOf(valuesOf(document)[original]) as number | undefined
+  const originals = [...new Set(records.flatMap((document) => originalOf(document) ?? []))]
+  if (!originals.length) return
+  const found = await firm.find(folder, rule`id containedIn ${originals}`)
+  const back = grouped(await firm.find(folder, `${original} containedIn [${originals}] and returnStatus == "${done}"`), originalOf)
   for (const document of found) {
-    const back = await firm.find(folder, `${original} containedIn [${document.id}] and returnStatus == "${done}"`)
-    const returned = quantitiesIn(back)
+    const returned = quantitiesIn(back.get(document.id) ?? [])
     for (const [id, { name, quantity }] of quantitiesIn([document])) {
       const total = returned.get(id)?.quantity ?? 0
       if (total > quantity) throw new Refusal(422, `${name}: ${total} would be returned, but only ${quantity} were ${given}.`)
