@@ -10,6 +10,7 @@ import { build } from 'vite'
 import { afterAll, bench, describe } from 'vitest'
 import settings from '../playwright.config'
 import appSettings from '../vite.config'
+import { signIn } from './people'
 
 if (!existsSync('dist/app/index.html')) throw new Error('Please run `npm start` once: this measures the built app.')
 
@@ -26,10 +27,7 @@ const address = await test.server.listen({ port: 0, host: '127.0.0.1' })
 const browser = await chromium.launch(settings.use?.launchOptions)
 const page = await browser.newPage({ reducedMotion: 'reduce' })
 await page.goto(address)
-for (const [label, text] of Object.entries({ 'Brixholm Handle': 'manydays', 'Employee Id': 'boss' }))
-  await page.getByLabel(label).fill(text)
-await page.getByLabel('Password', { exact: true }).fill('secret-1')
-await page.keyboard.press('Enter')
+await signIn(page, { handle: 'manydays', admin: 'boss', password: 'secret-1' })
 await page.getByRole('button', { name: 'Business', exact: true }).click()
 
 async function openFolder() {

@@ -4,6 +4,7 @@ import { chromium, type Page } from 'playwright-core'
 import { openTestServer } from 'server/http/testing'
 import { afterAll, bench, describe } from 'vitest'
 import settings from '../playwright.config'
+import { signIn } from './people'
 import { takePhone } from './phone-shell'
 
 if (!existsSync('dist/app/index.html')) throw new Error('Please run `npm start` once: this measures the built app.')
@@ -26,10 +27,7 @@ const isHome = (page: Page) =>
   )
 
 const first = (await phone.start()) as Page
-for (const [label, text] of Object.entries({ 'Brixholm Handle': 'manyfolders', 'Employee Id': 'boss' }))
-  await first.getByLabel(label).fill(text)
-await first.getByLabel('Password', { exact: true }).fill('secret-1')
-await first.keyboard.press('Enter')
+await signIn(first, { handle: 'manyfolders', admin: 'boss', password: 'secret-1' })
 await isHome(first)
 await first.waitForTimeout(2000)
 await first.close()

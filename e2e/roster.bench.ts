@@ -7,6 +7,7 @@ import { day, openWorks, period } from 'server/payroll/testing'
 import { store } from 'server/records/testing'
 import { afterAll, bench, describe } from 'vitest'
 import settings from '../playwright.config'
+import { signIn } from './people'
 
 if (!existsSync('dist/app/index.html')) throw new Error('Please run `npm start` once: this measures the built app.')
 
@@ -39,10 +40,7 @@ const viewport = { width: 1280, height: 800 }
 async function openRoster(browser: Browser) {
   const page = await browser.newPage({ viewport })
   await page.goto(address)
-  for (const [label, text] of Object.entries({ 'Brixholm Handle': 'manyguards', 'Employee Id': 'boss' }))
-    await page.getByLabel(label).fill(text)
-  await page.getByLabel('Password', { exact: true }).fill('secret-1')
-  await page.keyboard.press('Enter')
+  await signIn(page, { handle: 'manyguards', admin: 'boss', password: 'secret-1' })
   await page.getByRole('button', { name: 'Attendance', exact: true }).click()
   await enterRoster(page)
   return page
