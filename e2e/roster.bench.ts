@@ -40,9 +40,13 @@ const viewport = { width: 1280, height: 800 }
 async function openRoster(browser: Browser) {
   const page = await browser.newPage({ viewport })
   await page.goto(address)
+  // What is fetched ahead for other pages would count as part of each key.
+  const codeAhead: string[] = JSON.parse(await page.locator('#code-ahead').textContent() ?? '')
+  const lastCode = page.waitForResponse((response) => response.url().endsWith(codeAhead.at(-1)!))
   await signIn(page, { handle: 'manyguards', admin: 'boss', password: 'secret-1' })
   await page.getByRole('button', { name: 'Attendance', exact: true }).click()
   await enterRoster(page)
+  await lastCode
   return page
 }
 
@@ -162,13 +166,16 @@ afterAll(async () => {
   await test.close()
 })
 
+/** A machine is now quicker, now slower, which a handful of samples would show as a difference. */
+const often = { time: 3000 }
+
 describe.each([
   ['an arrow to the side', ['ArrowRight', 'ArrowLeft']],
   ['an arrow down or up', ['ArrowDown', 'ArrowUp']],
   ['a day freed and filled', ['Ctrl+Delete', 'Ctrl+V']],
 ])('%s', (_, keys) => {
-  bench('in a roster of 500 guards', () => press(roster, ...keys))
-  bench('in a bare grid', () => press(bare, ...keys))
+  bench('in a roster of 500 guards', () => press(roster, ...keys), often)
+  bench('in a bare grid', () => press(bare, ...keys), often)
 })
 
 describe('500 guards', () => {
@@ -185,6 +192,8 @@ describe('14,000 records of attendance', () => {
     await between(async () => {
       await leaveRoster(visited)
       await enterRoster(visited)
+      // The page has come to rest.
+      await visited.locator('.ag-cell-focus').waitFor()
     })
     await showAttendance(visited)
   }

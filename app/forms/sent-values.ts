@@ -57,7 +57,9 @@ export function changedValues({ fields, record, baseline, isWritten, writtenPath
   const known = counting.filter((field) => !knowsUnknown(field))
   const places = known.map(fieldPath)
   const isBranch = (path: string) => places.some((place) => place.startsWith(`${path}.`))
-  const changed = (differences(sentValues(known, record), sentValues(known, baseline), isBranch) ?? {}) as Row
+  const isOther = (path: string) => vyxUtility.getObjectValueByKey(record, path) !== vyxUtility.getObjectValueByKey(baseline, path)
+  const others = known.filter((field) => isOther(fieldPath(field)))
+  const changed = (differences(sentValues(others, record), sentValues(others, baseline), isBranch) ?? {}) as Row
 
   for (const path of counting.filter(knowsUnknown).map(fieldPath)) {
     const [now, before] = [record, baseline].map((row) => vyxUtility.getObjectValueByKey(row, path))

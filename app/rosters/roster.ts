@@ -10,7 +10,7 @@ import type { AllocationPeriodRecord, RecordId } from 'core/utils/vyx-payroll-en
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { oneDayInMS, timeOf } from 'core/utils/vyx-utility/date-values'
 import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
-import { shallowRef } from 'vue'
+import { computed, shallowRef } from 'vue'
 import { type AttendanceBook, createAttendance } from './attendance'
 import { createConstraints, type GuardConstraints } from './constraints'
 import {
@@ -86,6 +86,12 @@ export function createRoster(grid: FolderGrid, before?: Roster): Roster {
   const calendar = shallowRef<RosterCalendar>({
     holidays: {},
     businessRow: { id: businessId, attributes: { customFields: vyxShell.getProfileData(businessId) } },
+  })
+  /** Every cell asks for its month. */
+  const chosen = computed(() => {
+    const value = ofPeriod()
+    const [month, year] = [Number(value.month), Number(value.year)]
+    return month >= 1 && month <= 12 && year > 0 ? { month, year } : undefined
   })
   const months = new WeakMap<GridRow, { madeFrom: unknown[]; month: RowMonth }>()
   let shown = before?.month
@@ -163,9 +169,7 @@ export function createRoster(grid: FolderGrid, before?: Roster): Roster {
   }
 
   function chosenMonth(): { month: number; year: number } {
-    const value = ofPeriod()
-    const [month, year] = [Number(value.month), Number(value.year)]
-    if (month >= 1 && month <= 12 && year > 0) return { month, year }
+    if (chosen.value) return chosen.value
     if (shown) return chooseMonth(shown.month, shown.year)
     const today = vyxUtility.translateDateToBusinessTimezone(new Date(), timezone)
     return chooseMonth(today.getMonth() + 1, today.getFullYear())

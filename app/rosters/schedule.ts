@@ -14,10 +14,13 @@ interface Schedule {
 }
 
 /** The contracts on the sheet, and the one to which it is narrowed. */
-export function contractsOf({ grid }: Roster): unknown[] {
+function contractsOf({ grid }: Roster): unknown[] {
   const chosen = valuesOf(grid.view.values).contractId
   return [...new Set([...grid.rows.map((row) => placeOf(row).contract), idOf(chosen)])].filter((id) => id != null)
 }
+
+export const hasContract = ({ grid }: Roster) =>
+  idOf(valuesOf(grid.view.values).contractId) != null || grid.rows.some((row) => placeOf(row).contract != null)
 
 export async function scheduleGuards(roster: Roster) {
   const { grid, month } = roster
