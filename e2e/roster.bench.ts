@@ -41,7 +41,7 @@ async function openRoster(browser: Browser) {
   const page = await browser.newPage({ viewport })
   await page.goto(address)
   // What is fetched ahead for other pages would count as part of each key.
-  const codeAhead: string[] = JSON.parse(await page.locator('#code-ahead').textContent() ?? '')
+  const codeAhead: string[] = JSON.parse((await page.locator('#code-ahead').textContent()) ?? '')
   const lastCode = page.waitForResponse((response) => response.url().endsWith(codeAhead.at(-1)!))
   await signIn(page, { handle: 'manyguards', admin: 'boss', password: 'secret-1' })
   await page.getByRole('button', { name: 'Attendance', exact: true }).click()

@@ -57,7 +57,8 @@ export function changedValues({ fields, record, baseline, isWritten, writtenPath
   const known = counting.filter((field) => !knowsUnknown(field))
   const places = known.map(fieldPath)
   const isBranch = (path: string) => places.some((place) => place.startsWith(`${path}.`))
-  const isOther = (path: string) => vyxUtility.getObjectValueByKey(record, path) !== vyxUtility.getObjectValueByKey(baseline, path)
+  const isOther = (path: string) =>
+    !isSameValue(vyxUtility.getObjectValueByKey(record, path), vyxUtility.getObjectValueByKey(baseline, path))
   const others = known.filter((field) => isOther(fieldPath(field)))
   const changed = (differences(sentValues(others, record), sentValues(others, baseline), isBranch) ?? {}) as Row
 

@@ -21,14 +21,11 @@ export function choice(id: string, label: string, source: FieldDef['source'], is
   return { id, label, type: 'select', source, textField: 'label', valueField: 'id', notnull: isNeeded }
 }
 
-const periodField = ({ grid }: Roster): FieldDef =>
-  (grid.folder.ask<FieldDef[]>('fields') ?? []).find(({ id }) => id === 'allocationPeriod')!
-
 export const setPeriod = (roster: Roster, row: GridRow, period: AllocationPeriodRecord[]) =>
-  roster.grid.updateRow(row, periodField(roster), period)
+  roster.grid.updateRow(row, roster.periodField, period)
 
 export function dayForm(roster: Roster, row: GridRow, at: number): CellForm {
-  const sourceOf = (id: string) => periodField(roster).recordDef?.find((part) => part.id === id)?.source
+  const sourceOf = (id: string) => roster.periodField.recordDef?.find((part) => part.id === id)?.source
   const shifts = getContractShifts(recordOf(row), roster.contractOf(row)).map(optionOf)
   const { shiftCode, shiftType, inTime, outTime } = startOf(roster, row, at)
   return {

@@ -235,7 +235,7 @@ function allocationPeriodColumns(roster: Roster): GridColumn[] {
       headClass: ['roster-head', roster.freeDays[at] && 'free', isToday && 'today'].filter(Boolean).join(' '),
       headHint: holidayOn(roster, at),
       keyboardCommands,
-      aggExprFn: (changed) => roster.sums.count(changed).days[at] ?? 0,
+      aggExprFn: (changed) => roster.sums.count(changed).hoursOn(at),
       editor: CellFormEditor,
       ...ofView(roster, at),
     }

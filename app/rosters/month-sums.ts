@@ -4,8 +4,8 @@ import { type HrsAndDays, noHours } from './day-status'
 import type { Roster } from './roster'
 
 export interface MonthSums {
-  /** Hours by the place of the day. */
-  readonly days: readonly number[]
+  /** Hours of the day at this place in the month. */
+  hoursOn(at: number): number
   readonly total: HrsAndDays
   readonly rowCount: number
   /** Every total asks for it; the first one counts for all. Without rows everything is counted anew. */
@@ -26,9 +26,7 @@ export function createMonthSums(roster: Roster): MonthSums {
   let counted: readonly GridRow[] | 'all' | undefined
 
   const sums: MonthSums = {
-    get days() {
-      return days.map(exact)
-    },
+    hoursOn: (at) => exact(days[at] ?? 0),
     get total() {
       const { regular, overtime } = total
       const plain = ({ hrs, days }: HrsAndDays['regular']) => ({ hrs: exact(hrs), days: exact(days) })

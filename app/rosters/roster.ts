@@ -5,6 +5,7 @@
 
 import type { FolderGrid, GridRow } from 'app/grid/customizations'
 import type { RecordOf } from 'core/brxl/records'
+import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { changedDays } from 'core/utils/vyx-payroll-engine/allocation-period'
 import type { AllocationPeriodRecord, RecordId } from 'core/utils/vyx-payroll-engine/records'
 import { vyxUtility } from 'core/utils/vyx-utility'
@@ -50,6 +51,7 @@ interface RowMonth {
 export interface Roster {
   readonly grid: FolderGrid
   readonly timezone: string
+  readonly periodField: FieldDef
   currentView: RosterView
   readonly month: RosterMonth
   setMonth(month: number, year: number): void
@@ -100,6 +102,7 @@ export function createRoster(grid: FolderGrid, before?: Roster): Roster {
   const roster: Roster = {
     grid,
     timezone,
+    periodField: (grid.folder.ask<FieldDef[]>('fields') ?? []).find(({ id }) => id === 'allocationPeriod')!,
     get currentView() {
       return view.value
     },
