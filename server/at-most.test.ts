@@ -2,11 +2,11 @@ import { expect, it } from 'vitest'
 import { fairTurns } from './at-most'
 
 it('a firm works on one thing at a time, and many of one person come after the first of a colleague', async () => {
-  const inFirm = fairTurns()
+  const inFairTurn = fairTurns()
   const begun: string[] = []
   const ends: (() => void)[] = []
   const ask = (asker: { userId: number; businessId: number }, name: string) =>
-    inFirm(asker, async () => {
+    inFairTurn(asker, async () => {
       begun.push(name)
       await new Promise<void>((end) => ends.push(end))
     })

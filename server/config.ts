@@ -43,6 +43,27 @@ export interface Config {
   applePushKey?: string
 }
 
+/** What is taken over as it stands, or not set. */
+const texts = {
+  databaseUrl: 'DATABASE_URL',
+  gpsServerUrl: 'GPS_SERVER_URL',
+  tileServerUrl: 'TILE_SERVER_URL',
+  placeSearchUrl: 'PLACE_SEARCH_URL',
+  androidStoreUrl: 'ANDROID_STORE_URL',
+  iosStoreUrl: 'IOS_STORE_URL',
+  androidAppCert: 'ANDROID_APP_CERT',
+  iosAppId: 'IOS_APP_ID',
+  productionDomain: 'PRODUCTION_DOMAIN',
+  videoEmbedUrl: 'VIDEO_EMBED_URL',
+  videoImageUrl: 'VIDEO_IMAGE_URL',
+  smtpUrl: 'SMTP_URL',
+  mailFrom: 'MAIL_FROM',
+  smsHookUrl: 'SMS_HOOK_URL',
+  smsHookToken: 'SMS_HOOK_TOKEN',
+  googlePushKey: 'GOOGLE_PUSH_KEY',
+  applePushKey: 'APPLE_PUSH_KEY',
+} satisfies Partial<Record<keyof Config, string>>
+
 const phoneShells = 'https://localhost,http://localhost,capacitor://localhost'
 
 type Env = Record<string, string | undefined>
@@ -53,9 +74,9 @@ export function readConfig(env: Env): Config {
   const host = env.HOST || 'localhost'
   const port = numberIn(env, 'PORT') ?? 3000
   return {
+    ...Object.fromEntries(Object.entries(texts).map(([key, name]) => [key, env[name] || undefined])),
     port,
     host,
-    databaseUrl: env.DATABASE_URL || undefined,
     dataDir,
     publicUrl: (env.PUBLIC_URL || `http://${host === '0.0.0.0' ? 'localhost' : host}:${port}`).replace(/\/+$/, ''),
     appOrigins: (env.APP_ORIGINS ?? phoneShells)
@@ -64,24 +85,8 @@ export function readConfig(env: Env): Config {
       .filter(Boolean),
     homeBusinessId: numberIn(env, 'HOME_BUSINESS_ID'),
     minAppVersion: numberIn(env, 'MIN_APP_VERSION') ?? 3087,
-    gpsServerUrl: env.GPS_SERVER_URL || undefined,
-    tileServerUrl: env.TILE_SERVER_URL || undefined,
     tileAttribution: env.TILE_ATTRIBUTION || '© OpenStreetMap contributors',
-    placeSearchUrl: env.PLACE_SEARCH_URL || undefined,
-    androidStoreUrl: env.ANDROID_STORE_URL || undefined,
-    iosStoreUrl: env.IOS_STORE_URL || undefined,
-    androidAppCert: env.ANDROID_APP_CERT || undefined,
-    iosAppId: env.IOS_APP_ID || undefined,
-    productionDomain: env.PRODUCTION_DOMAIN || undefined,
-    videoEmbedUrl: env.VIDEO_EMBED_URL || undefined,
-    videoImageUrl: env.VIDEO_IMAGE_URL || undefined,
     outboxDir: env.OUTBOX_DIR || join(dataDir === 'memory' ? './data' : dataDir, 'outbox'),
-    smtpUrl: env.SMTP_URL || undefined,
-    mailFrom: env.MAIL_FROM || undefined,
-    smsHookUrl: env.SMS_HOOK_URL || undefined,
-    smsHookToken: env.SMS_HOOK_TOKEN || undefined,
-    googlePushKey: env.GOOGLE_PUSH_KEY || undefined,
-    applePushKey: env.APPLE_PUSH_KEY || undefined,
   }
 }
 
@@ -136,21 +141,8 @@ function refuseUnusable(env: Env) {
 }
 
 const names = [
-  ...Object.keys(forms),
-  ...[
-    'PORT',
-    'HOST',
-    'DATA_DIR',
-    'APP_ORIGINS',
-    'HOME_BUSINESS_ID',
-    'MIN_APP_VERSION',
-    'PRODUCTION_DOMAIN',
-    'SMS_HOOK_TOKEN',
-    'GOOGLE_PUSH_KEY',
-    'APPLE_PUSH_KEY',
-    'OUTBOX_DIR',
-    'TILE_ATTRIBUTION',
-  ],
+  ...Object.values(texts),
+  ...['PORT', 'HOST', 'DATA_DIR', 'PUBLIC_URL', 'APP_ORIGINS', 'HOME_BUSINESS_ID', 'MIN_APP_VERSION', 'OUTBOX_DIR', 'TILE_ATTRIBUTION'],
 ]
 
 /** Names that are nearly those of settings, each with the one that was probably meant. */

@@ -5,6 +5,7 @@ import type { BusinessDoctypes } from './business-doctypes'
 import { filterConditions } from './filter-values'
 import { type FolderRef, folderRef, inFolder, listName } from './folder-ref'
 import { contactLookUps, createAsk, groupLookUps, type LookUps, productLookUps } from './look-ups'
+import type { FolderTxn } from './records'
 import type { Row, RowsetControlParams, RowsetParams } from './vyx-rowset'
 
 /** Works on folders of one kind: `vyxTrackingService.forFolder(folderRef('visits', 12))`. */
@@ -57,17 +58,6 @@ export interface Folder {
   getReportConfigValues(reportingModel: string): Record<string, unknown>
   getDownloadUrl<Reply>(request: Record<string, unknown>): Promise<Reply>
   sendEmail<Reply>(request: Record<string, unknown>): Promise<Reply>
-}
-
-interface FolderTxn {
-  txnId: string
-  /** The record, several as a list, null for a new one. */
-  id?: unknown
-  userInput: Record<string, unknown>
-  /** A create that carries the same number twice is stored once. */
-  reqId?: number
-  /** Milliseconds until it is given up, for those with a `reqId`. */
-  timeout?: number
 }
 
 /** What tells one kind of folder from another. Routes and screens come from the core. */

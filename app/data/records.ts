@@ -12,8 +12,8 @@ export interface Records {
   applyTransaction(txn: Transaction): Promise<Row[]>
 }
 
-interface Transaction {
-  folder: FolderRef
+/** What somebody does in a folder. */
+export interface FolderTxn {
   txnId: string
   /** The record, or several; absent for a new one. */
   id?: unknown
@@ -22,6 +22,10 @@ interface Transaction {
   reqId?: number
   /** Milliseconds until it is given up, for those with a `reqId`. */
   timeout?: number
+}
+
+interface Transaction extends FolderTxn {
+  folder: FolderRef
   /** In place of that which the folder's settings name. */
   route?: string
   /** The folder has a list for each type of record, beside those in which pickers look. */

@@ -5,6 +5,7 @@ import { getPreviewTemplate, isReadable } from 'app/lists/row-preview'
 import { filtersOf, type SavedFilterEntry } from 'core/brxl/components/resources/saved-filters'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { reactive, ref, shallowRef, toRaw } from 'vue'
 import { namePicked, narrowings } from './narrowing'
@@ -93,7 +94,7 @@ export function createListView(
     },
     /** The search box: one condition beside the others. */
     get searched() {
-      return search && (vyxUtility.getObjectValueByKey<string | number>(values, fieldPath(search)) ?? null)
+      return search && (valueOfField<string | number>(values, search) ?? null)
     },
     set searched(value) {
       if (!search) return

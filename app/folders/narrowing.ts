@@ -6,6 +6,7 @@ import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { pickedList } from 'core/utils/vyx-template/display-text'
 import { screenText } from 'core/utils/vyx-template/screen-text'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath, typeOf } from 'core/utils/vyx-utility/records'
 
 export interface Narrowing {
@@ -38,10 +39,10 @@ export async function namePicked(folder: Folder, values: FilterValues): Promise<
 }
 
 async function nameIn(folder: Folder, field: FieldDef, values: FilterValues) {
-  const picked = pickedList(vyxUtility.getObjectValueByKey(values, fieldPath(field)))
+  const picked = pickedList(valueOfField(values, field))
   const source = picked.every(isFetched) ? undefined : pickedFolder(folder.services, field, { folder, record: {} })
   if (!source) return
   const records = await fetchPicked(folder.services, source, field, picked)
-  const isStillThere = vyxUtility.isEqual(picked, pickedList(vyxUtility.getObjectValueByKey(values, fieldPath(field))))
+  const isStillThere = vyxUtility.isEqual(picked, pickedList(valueOfField(values, field)))
   if (isStillThere) vyxUtility.setObjectValueByKey(values, fieldPath(field), records)
 }

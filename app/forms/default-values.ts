@@ -2,6 +2,7 @@
 import { type FieldDef, startValue } from 'core/lib/vyx-doctypes'
 import { chosenOptions, firstOption, givenOptions } from 'core/utils/vyx-template/options'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { isSheet, typeOf } from './field-list'
 
@@ -12,7 +13,7 @@ import { isSheet, typeOf } from './field-list'
 export function fillDefaults(fields: FieldDef[], record: object, timezone?: string): void {
   for (const field of fields) {
     if (isSheet(field) || typeOf(field) === 'link') continue
-    const before = vyxUtility.getObjectValueByKey(record, fieldPath(field))
+    const before = valueOfField(record, field)
     const value = (defaultOf[typeOf(field)] ?? plainDefault)({ ...field, defaults: startValue(field, timezone) }, before)
     if (value !== undefined && value !== before) vyxUtility.setObjectValueByKey(record, fieldPath(field), value)
   }

@@ -3,6 +3,7 @@ import type { FolderRef } from 'app/data/folder-ref'
 import type { CompiledFields, FieldDef } from 'core/lib/vyx-doctypes'
 import { newRecord } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { shallowReactive, shallowRef, toRaw } from 'vue'
 import { computedFigures } from './computed-figures'
@@ -379,7 +380,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
         for (const each of others) {
           // Where a null says "unknown", nothing is no value at all.
           const nothing = each.allowNullValue ? undefined : null
-          if ((vyxUtility.getObjectValueByKey(plain, fieldPath(each)) ?? nothing) !== nothing) write(fieldPath(each), nothing)
+          if ((valueOfField(plain, each) ?? nothing) !== nothing) write(fieldPath(each), nothing)
         }
       },
       undo() {

@@ -3,6 +3,7 @@ import { listMarks } from 'app/data/list-marks'
 import { withPickedIds } from 'app/data/picked-ids'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { typeOf, valueFields } from './field-list'
 
@@ -27,7 +28,7 @@ export function withoutPasswords(fields: FieldDef[], sent: Row): Row {
 function withKeys(fields: FieldDef[], record: Row): Row {
   const sent = withPickedIds(fields, record)
   for (const list of fields.filter((field) => typeOf(field) === 'recordset')) {
-    const lines = vyxUtility.getObjectValueByKey(sent, fieldPath(list))
+    const lines = valueOfField(sent, list)
     const selects = (list.recordDef ?? []).filter((column) => typeOf(column) === 'select' && !column.allowMultiple)
     for (const line of Array.isArray(lines) ? (lines as Row[]) : []) {
       for (const { id } of selects) if (vyxUtility.isObject(line[id!])) line[id!] = null
@@ -82,7 +83,7 @@ export function changedValues({ fields, record, baseline, isWritten, writtenPath
  * the folder has computed anew counts as known.
  */
 export function listsBefore({ fields, record, baseline, isWritten }: Comparison, changed: Row): Row | undefined {
-  const isSent = (field: FieldDef) => vyxUtility.getObjectValueByKey(changed, fieldPath(field)) !== undefined
+  const isSent = (field: FieldDef) => valueOfField(changed, field) !== undefined
   const lists = valueFields(fields).filter((field) => typeOf(field) === 'recordset' && isSent(field))
   if (!lists.length) return undefined
   const before: Row = { lastModified: baseline.lastModified }

@@ -4,6 +4,7 @@ import type { Navigator } from 'app/shell/navigator'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { summaryText } from 'core/utils/vyx-template/display-text'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { sheetFields, valueFields } from './field-list'
 import type { RecordForm } from './record-form'
@@ -17,7 +18,7 @@ export function sheetSummary(form: RecordForm, sheet: FieldDef): string {
 
 export function holdsValues(form: RecordForm, sheet: FieldDef): boolean {
   if (vyxUtility.isObjectDirty(form.record, fieldPath(sheet))) return true
-  return valueFields(sheetFields(sheet)).some((field) => (vyxUtility.getObjectValueByKey(form.record, fieldPath(field)) ?? null) !== null)
+  return valueFields(sheetFields(sheet)).some((field) => (valueOfField(form.record, field) ?? null) !== null)
 }
 
 export const openSheet = (navigator: Navigator, form: RecordForm, sheet: FieldDef, isLocked: boolean) =>

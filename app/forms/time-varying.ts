@@ -1,6 +1,7 @@
 /** Values that change at given days. Their fields hold a list of them in place of a single one. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { typeOf } from './field-list'
 import type { Row } from './record-form'
@@ -31,7 +32,7 @@ export function fillTimeVarying(fields: FieldDef[], values: Row, base: Row, date
   for (const field of fields) {
     if (field.timeVarying) fill(fieldPath(field))
     if (typeOf(field) !== 'recordset') continue
-    const lines = vyxUtility.getObjectValueByKey<Row[]>(values, fieldPath(field)) ?? []
+    const lines = valueOfField<Row[]>(values, field) ?? []
     for (const column of (field.recordDef ?? []).filter(({ timeVarying }) => timeVarying)) {
       lines.forEach((_line, at) => fill(`${fieldPath(field)}[${at}].${column.id}`))
     }

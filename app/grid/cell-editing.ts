@@ -7,10 +7,10 @@ import type { RecordForm } from 'app/forms/record-form'
 import { useServices } from 'app/services'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { clone, isEqual } from 'core/utils/vyx-utility/objects'
+import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { shallowRef, useTemplateRef } from 'vue'
 import type { Sheet } from './folder-grid'
-import { cellValue } from './grid-columns'
 import type { SheetRow } from './grid-rows'
 import type { GridCell, GridColumn } from './types'
 
@@ -89,7 +89,7 @@ export function useCellEditing({ sheet, api, columnOf }: Drawn) {
     }
     if (!sheet.canEdit(row, column)) return
     const field = column.field!
-    const value = cellValue(field, row.record)
+    const value = valueOfField(row.record, field)
     if (field.type === 'switch') sheet.accept(row, column, value !== true)
     else pickSeveral(cell, field, value)
   }
@@ -110,7 +110,7 @@ export function useCellEditing({ sheet, api, columnOf }: Drawn) {
 
   function clear({ row, column }: GridCell) {
     if (!column.field || !sheet.canEdit(row, column)) return
-    sheet.accept(row, column, Array.isArray(cellValue(column.field, row.record)) ? [] : null)
+    sheet.accept(row, column, Array.isArray(valueOfField(row.record, column.field)) ? [] : null)
   }
 
   function editedField(row: SheetRow, { field }: GridColumn) {

@@ -11,6 +11,7 @@ import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { expandFieldTemplate, renderMarkupText } from 'core/utils/vyx-template'
 import { displayText, nameOf, pickedList, pickedValue } from 'core/utils/vyx-template/display-text'
 import { getObjectValueByKey } from 'core/utils/vyx-utility/record-paths'
+import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import type { GridColumn } from './types'
 
@@ -52,7 +53,7 @@ const columnOf = (field: FieldDef, isFrozen?: boolean): GridColumn => ({
 export function cellTexts(folder: Folder, field: FieldDef): (record: Row) => string {
   const { timezone } = folder.services.vyxShell.getEnv()
   const textOf = valueTexts(folder, field)
-  const plain = (record: Row) => textOf(cellValue(field, record))
+  const plain = (record: Row) => textOf(valueOfField(record, field))
   const { cellTemplate } = field
   if (!cellTemplate || cellTemplate === defaultsOfType(field.type)?.cellTemplate) return plain
   const markup = expandFieldTemplate(cellTemplate, { ...field, path: field.id })
@@ -80,8 +81,6 @@ export function valueTexts(folder: Folder, field: FieldDef): (value: unknown) =>
       .join(', ')
 }
 
-export const cellValue = (field: FieldDef, record: Row): unknown => getObjectValueByKey(record, fieldPath(field))
-
 /** The part of a record that holds the field: templates call it "row". */
 function placeOf(field: FieldDef, record: Row): Row {
   const path = fieldPath(field)
@@ -94,7 +93,7 @@ const byValue = ['number', 'date', 'datetime-local', 'time', 'month', 'week']
 /** Numbers and dates by their value, everything else by the text that the cell shows; what is empty comes last either way. */
 export function cellOrder(field: FieldDef, textOf: (record: Row) => string) {
   const isOrdered = byValue.includes(typeOf(field)) || field.id === 'id'
-  const keyOf = (record: Row) => (isOrdered ? orderValue(cellValue(field, record)) : textOf(record))
+  const keyOf = (record: Row) => (isOrdered ? orderValue(valueOfField(record, field)) : textOf(record))
   return (one: Row, other: Row, isDescending = false): number => {
     const last = isDescending ? -1 : 1
     const [ours, theirs] = [keyOf(one), keyOf(other)]

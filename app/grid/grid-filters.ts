@@ -9,6 +9,7 @@ import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { displayText, pickedList } from 'core/utils/vyx-template/display-text'
 import { clone, isObject } from 'core/utils/vyx-utility/objects'
 import { getObjectValueByKey } from 'core/utils/vyx-utility/record-paths'
+import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { valueTexts } from './grid-columns'
 import type { GridColumn } from './types'
@@ -25,17 +26,15 @@ export function filterOf({ field, isLocalFilter }: GridColumn, filters: Readonly
   return field && !isLocalFilter && filteredTypes.includes(typeOf(field)) ? filters.get(fieldPath(field)) : undefined
 }
 
-const filterValue = (filter: FieldDef, values: FilterValues): unknown => getObjectValueByKey(values, fieldPath(filter))
-
 /** What a head shows of its filter; nothing where none is set. */
 export function filterText(folder: Folder, filter: FieldDef, values: FilterValues): string {
-  const value = filterValue(filter, values)
+  const value = valueOfField(values, filter)
   return isObject(value) && Object.keys(value).length === 0 ? '' : valueTexts(folder, filter)(value)
 }
 
 /** In a list narrowed to one customer, every row has this customer. */
 export const isFixedByFilter = (field: FieldDef, filters: ReadonlyMap<string, FieldDef>, values: FilterValues) =>
-  pickers.includes(typeOf(field)) && filters.has(fieldPath(field)) && pickedList(getObjectValueByKey(values, fieldPath(field))).length > 0
+  pickers.includes(typeOf(field)) && filters.has(fieldPath(field)) && pickedList(valueOfField(values, field)).length > 0
 
 /** New rows begin with what the list is narrowed to, as far as that can be a value: a month or a range cannot. */
 export function valuesOfFilters(
@@ -46,7 +45,7 @@ export function valuesOfFilters(
 ): [path: string, value: unknown][] {
   return columns.flatMap(({ field }) => {
     const filter = field && filters.get(fieldPath(field))
-    const value = filter && filterValue(filter, values)
+    const value = filter && valueOfField(values, filter)
     if (!filter || (value ?? '') === '' || typeOf(filter) !== typeOf(field) || fieldPath(field) === 'id') return []
     const own = pickers.includes(typeOf(field)) ? pickedRecord(folder, field, value) : plainValue(field, value)
     return own === undefined ? [] : [[fieldPath(field), own] as [string, unknown]]

@@ -7,8 +7,7 @@ import type { FieldDef } from 'core/lib/vyx-doctypes'
 import type { Filter } from 'core/utils/vyx-template'
 import { shownFieldIds } from 'core/utils/vyx-template/display-text'
 import { screenText } from 'core/utils/vyx-template/screen-text'
-import { getObjectValueByKey } from 'core/utils/vyx-utility/record-paths'
-import { firstPicked, idOf, linesOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { firstPicked, idOf, linesOf, valueOfField, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { fieldPath, typeOf } from 'core/utils/vyx-utility/records'
 import { distinctions, shownFields } from './row-preview'
 
@@ -42,7 +41,7 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
     vyxApart: (row: Row) =>
       distinctions
         .map((id) => fields.get(id))
-        .map((field) => field && textOf(field, getObjectValueByKey(row, fieldPath(field))))
+        .map((field) => field && textOf(field, valueOfField(row, field)))
         .filter(Boolean)
         .join(', '),
     vyxField(value, id: string, row: Row) {
@@ -59,8 +58,8 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
   }
 
   /** What every record says, or this one's heading, is no news. Its month and what only steps change are, whatever the value. */
-  function tells(field: FieldDef, row: Row, text = textOf(field, getObjectValueByKey(row, fieldPath(field)))): boolean {
-    const value = getObjectValueByKey(row, fieldPath(field))
+  function tells(field: FieldDef, row: Row, text = textOf(field, valueOfField(row, field))): boolean {
+    const value = valueOfField(row, field)
     const isTold = changed.has(field.id ?? '') || periods.includes(String(field.datasource)) || !isSame(value, field.defaults)
     return isTold && text !== headingOf(row)
   }
@@ -71,7 +70,7 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
     const name = employeeName || applicantName || row.name
     if (name) return String(name)
     for (const field of pickers) {
-      const text = isShown(field, row) && textOf(field, getObjectValueByKey(row, fieldPath(field)))
+      const text = isShown(field, row) && textOf(field, valueOfField(row, field))
       if (text) return text
     }
     return undefined

@@ -3,7 +3,7 @@ import { shallowReactive } from 'vue'
 import { failureText } from './print'
 
 /** What a page around printing needs before it can show anything. */
-interface Asking {
+export interface Asking {
   readonly hasFailed: boolean
   /** Asks again. */
   retry(): Promise<void>

@@ -9,6 +9,7 @@ import {
   type ReportColumn,
   type ReportOrder,
 } from 'core/utils/vyx-reports-core'
+import { usualDisplay, usualExport } from 'core/utils/vyx-reports-core/usual-look'
 
 /** A field that can become a column. Its `id` is the path from the data source. */
 export interface FieldEntry {
@@ -35,16 +36,8 @@ export const newDefinition = (dataSource?: string): ListReportConfig => ({
   title: undefined,
   projections: { cols: [] },
   dataSource,
-  displayProperties: { displayIndexes: true, displayHeaders: true, header: 'Business Name : <%=env.businessName %>', footer: '' },
-  exportOptions: {
-    defaultType: 'xls',
-    csvDelimeter: '"',
-    csvSeperator: ';',
-    exportHeader: true,
-    exportFooter: true,
-    exportIndexes: true,
-    exportColumnHeaders: true,
-  },
+  displayProperties: { ...usualDisplay },
+  exportOptions: { ...usualExport },
 })
 
 /** The folders that one can report on, in their usual order. */

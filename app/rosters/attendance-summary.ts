@@ -5,6 +5,7 @@ import type { RecordOf } from 'core/brxl/records'
 import type { ContractItemSummary } from 'core/utils/vyx-payroll-engine'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { runsOf } from 'core/utils/vyx-utility/runs-of'
 
 interface Line extends ContractItemSummary {
   /** Who works in the shift of the line. */
@@ -33,9 +34,10 @@ function attendanceSummaryText(contract: RecordOf<'contracts'>, { month, contrac
     `  delivered ${item.allocatedDays} days, ${item.allocatedHrs} hours`,
   ])
   const gaps = contractItemWiseSummary.flatMap((item) => {
-    const runs = runsOf(item.missing).map(
-      ({ count, first, last }) => `  ${first === last ? first : `${first} to ${last}`} ${vyxUtility.getMonthName(month)}: ${count}`,
-    )
+    const runs = runsOf(item.missing.map((count) => count || undefined)).map(({ value: count, first, last }) => {
+      const days = first === last ? first + 1 : `${first + 1} to ${last + 1}`
+      return `  ${days} ${vyxUtility.getMonthName(month)}: ${count}`
+    })
     return runs.length > 0 ? [`People are missing at ${placeOfLine(contract, item)}`, ...runs] : []
   })
   return [...lines, '', ...(gaps.length > 0 ? gaps : ['Nobody is missing on any day.'])].join('\n')
@@ -46,15 +48,4 @@ function placeOfLine(contract: RecordOf<'contracts'>, { designation, locationCod
   const picked = (valuesOf(contract).contractItems ?? []).map((item) => firstPicked(item.designation))
   const name = picked.find((row) => Number(row?.id) === designation)?.name ?? designation
   return [idOf(locationCode), name, idOf(shiftCode)].filter(Boolean).join(', ')
-}
-
-/** Days in a row on which as many people are missing. */
-function runsOf(missing: number[]): { count: number; first: number; last: number }[] {
-  const runs: { count: number; first: number; last: number }[] = []
-  for (const [at, count] of missing.entries()) {
-    const previous = runs.at(-1)
-    if (count > 0 && previous?.last === at && previous.count === count) previous.last = at + 1
-    else if (count > 0) runs.push({ count, first: at + 1, last: at + 1 })
-  }
-  return runs
 }

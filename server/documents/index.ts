@@ -2,4 +2,4 @@
 export { csvOf } from './csv'
 export { pdfOf } from './pdf'
 export type { Cell, CellValue, Sheet } from './sheets'
-export { workbookOf } from './workbook'
+export { workbookOf, workbookType } from './workbook'

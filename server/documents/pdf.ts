@@ -8,7 +8,7 @@ import { cleaned } from './cleaner'
 import { inTime } from './in-time'
 import { type PageOptions, pageStyle, printedWidth } from './page-style'
 
-export interface Picture {
+interface Picture {
   type: string
   content: Uint8Array
 }
@@ -29,7 +29,7 @@ interface PdfOptions extends PageOptions {
 const fewRecords = 20
 const longestWait = { few: 30_000, many: 2 * 60_000 }
 
-const inFirm = fairTurns()
+const inFairTurn = fairTurns()
 const inTurn = atMost(2)
 const installed = createRequire(import.meta.url)
 
@@ -44,7 +44,7 @@ export function pdfOf(html: string | string[], options: PdfOptions): Promise<Uin
     const end = AbortSignal.timeout(records > fewRecords ? longestWait.many : longestWait.few)
     return print(browser, documentOf(await cleaned(browser, texts, end), options), options, end)
   }
-  return inFirm(asker, () => inTurn(() => withBrowser(make)))
+  return inFairTurn(asker, () => inTurn(() => withBrowser(make)))
 }
 
 /** What is scrolled on the screen would be cut off on paper. */

@@ -2,6 +2,9 @@ import { inThread } from 'server/threads'
 import type { Sheet } from './sheets'
 import { type WorkbookInput, workbookFile } from './workbook-file'
 
+/** The type of the file. */
+export const workbookType = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
+
 const manyRows = 1000
 
 export async function workbookOf(sheets: Sheet[], { timezone }: { timezone: string }): Promise<Uint8Array> {

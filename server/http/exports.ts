@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { recordIn } from 'server/body'
-import { workbookOf } from 'server/documents'
+import { workbookOf, workbookType } from 'server/documents'
 import { payrollQuestion, wageRegister } from 'server/payroll'
 import { openFolder } from 'server/records/folder'
 import { permittedTxns } from 'server/records/rights'
@@ -8,8 +8,6 @@ import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { ownAddress } from './own-address'
 import { perMinute } from './rate'
-
-const spreadsheet = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
 /** Spreadsheets that the server makes of many records. The answer is a link that opens for half an hour. */
 export function exportRoutes(server: FastifyInstance, system: System) {
@@ -24,7 +22,7 @@ export function exportRoutes(server: FastifyInstance, system: System) {
     const businessId = folder.ownerBusinessId
     const sheet = await system.inFirm(businessId, (firm) => wageRegister(firm, asked), { createdBy: session.userId })
     const content = await workbookOf([sheet], { timezone: session.timezone })
-    const file = await system.files.keep(content, { businessId, name: `Register of wages ${sheet.name}.xlsx`, type: spreadsheet })
+    const file = await system.files.keep(content, { businessId, name: `Register of wages ${sheet.name}.xlsx`, type: workbookType })
     return { oneUrl: ownAddress(request, await system.files.link(file, { minutes: 30 })) }
   })
 }

@@ -1,7 +1,6 @@
 /** Selects whose options a rule makes from the rest of the record, such as the sites of a contract's customer. */
 import { compiledFolder, type FieldDef } from 'core/lib/vyx-doctypes'
-import { vyxUtility } from 'core/utils/vyx-utility'
-import { fieldPath } from 'core/utils/vyx-utility/records'
+import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import type { Folder } from 'server/records/folder'
 import { fieldId } from 'server/records/folder-plan'
 import { createRecords } from 'server/records/records'
@@ -41,7 +40,7 @@ export async function chooseComputed(system: System, folder: Folder, input: Valu
   return faults
 }
 
-const linesIn = (input: Values, field: FieldDef): Values[] => vyxUtility.getObjectValueByKey<Values[]>(input, fieldPath(field)) ?? []
+const linesIn = (input: Values, field: FieldDef): Values[] => valueOfField<Values[]>(input, field) ?? []
 
 function choose(column: FieldDef, line: Values): string[] {
   const typed = line[fieldId(column)]

@@ -3,6 +3,7 @@ import type { DoctypeArgs, FieldDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { shownFieldIds } from 'core/utils/vyx-template/display-text'
 import type { Db } from 'server/db'
 import { folderPlan } from 'server/records/folder-plan'
+import { isOfFolder } from 'server/records/tables'
 import { pickedFolder } from 'server/records/values'
 import { cellText, fault, partsOf } from './cells'
 import type { Cell } from './read-workbook'
@@ -53,7 +54,7 @@ export function createPickedRecords(doctypes: VyxDoctypes, args: DoctypeArgs): P
     const rows = await db.rows<{ id: number | string; shown: string | null }>(
       `select id, shown from ${folder.table.name},
          lateral (select trim(lower(coalesce(attributes -> 'customFields' ->> $3, case $3 when 'name' then name end))) as shown) as named
-       where owner_business_id = $1 and deleted_at is null and ${folder.table.ofContacts ? '$2::text is not null' : 'type = $2'}
+       where owner_business_id = $1 and deleted_at is null and ${isOfFolder(folder.table, '$2')}
          and (shown = any($4::text[]) or id::text = any($4::text[])) order by id`,
       [args.businessId, folder.id, shown, texts.map((text) => text.toLowerCase())],
     )

@@ -4,6 +4,7 @@ import { formatBusinessDate } from 'core/utils/vyx-template/business-date'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { folderPlan } from 'server/records/folder-plan'
 import type { StoredRecord } from 'server/records/stored-record'
+import { isOfFolder } from 'server/records/tables'
 import { pickedFolder } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 import { foldersOf } from 'server/settings/tree'
@@ -84,7 +85,7 @@ async function namingsOf(txn: TxnRun, target: string, ids: number[]): Promise<Na
       `select distinct (named #>> '{}')::bigint as named, id as by, $2::text as "folderId"
        from ${plan.table.name}, unnest($3::text[]) as path,
          jsonb_path_query(jsonb_build_object('createdBy', created_by, 'fields', attributes -> 'customFields'), path::jsonpath) as named
-       where owner_business_id = $1 and deleted_at is null and ${plan.table.ofContacts ? 'true' : 'type = $2'}
+       where owner_business_id = $1 and deleted_at is null and ${isOfFolder(plan.table, '$2')}
          and named #>> '{}' = any($4::text[])`,
       [folder.ownerBusinessId, folderId, paths, ids.map(String)],
     )

@@ -1,7 +1,7 @@
 /** The workbook that people fill in for an upload: empty columns, and the choices that they have. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import type { Session } from 'server/accounts/sessions'
-import { type Cell, type Sheet, workbookOf } from 'server/documents'
+import { type Cell, type Sheet, workbookOf, workbookType } from 'server/documents'
 import { openFolder } from 'server/records/folder'
 import { pickedFolder } from 'server/records/values'
 import type { System } from 'server/system'
@@ -9,7 +9,6 @@ import { choicesOf, isTextColumn } from './cells'
 import { refuseWithoutRight } from './right'
 import { type Column, choicesSheet, numberHeading, type SheetPlan, sheetsOf } from './sheets'
 
-const xlsx = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 const minutes = 60
 
 /** Answers a link to the template of a folder. */
@@ -20,7 +19,7 @@ export async function folderTemplate(system: System, session: Session, folderId:
   const groups = await system.inFirm(folder.ownerBusinessId, (firm) => firm.find('groups'), { createdBy: session.userId })
   const groupIds = groups.map(({ id }) => String(id))
   const workbook = await workbookOf([...plans.map(emptySheet), choices(plans, groupIds)], session)
-  const about = { businessId: folder.ownerBusinessId, name: `${folder.label}.xlsx`, type: xlsx }
+  const about = { businessId: folder.ownerBusinessId, name: `${folder.label}.xlsx`, type: workbookType }
   return system.files.link(await system.files.keep(workbook, about), { minutes })
 }
 

@@ -4,8 +4,7 @@ import { keptPerSettings } from 'core/brxl/components/settings'
 import type { DoctypeArgs, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import type { TranspiledFn } from 'core/utils/vyx-expression'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { valuesOf } from 'core/utils/vyx-utility/record-values'
-import { fieldPath } from 'core/utils/vyx-utility/records'
+import { valueOfField, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { OpenQuestion, type OutsideCall, outsideCalls } from 'expressions/run/outside-calls'
 import type { Db } from 'server/db'
 import { type FolderPlan, fieldId } from 'server/records/folder-plan'
@@ -130,7 +129,7 @@ function withOwnValues(record: StoredRecord): StoredRecord {
 
 function keyOf({ folder, record }: Subject, id: string): string {
   const field = folder.fields.find((each) => fieldId(each) === id) ?? { id }
-  return keyText(vyxUtility.getObjectValueByKey(record, fieldPath(field)))
+  return keyText(valueOfField(record, field))
 }
 
 const taken = ({ db, folder, args, record }: Subject, id: string, values: string[]) =>

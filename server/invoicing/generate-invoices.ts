@@ -3,7 +3,7 @@ import type { RecordOf } from 'core/brxl/records'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type ContractDuties, contractsWithPeople, dutiesUnder, findDoubtfulWork, runningIn } from 'server/payroll'
 import { shortRecord } from 'server/records/short-record'
-import { blocks, elementsOf, notMade, type Outcome, resultOf, type Tell, type Turn, tellDone } from 'server/runs'
+import { blocks, type InFirm, notMade, type Outcome, resultOf, runInFirm, tellDone } from 'server/runs'
 import { type Firm, rule } from 'server/txns/firm'
 import type { StreamedRun } from 'server/txns/txn-run'
 import { type Bill, billsOf, withoutWork } from './bills'
@@ -14,13 +14,10 @@ import { lostIn, numberOf, outdated } from './unbilled'
 /** Read together, while others wait. */
 const peopleAtOnce = 30
 
-export function generateInvoices({ system, session, folder, input }: StreamedRun): AsyncIterable<unknown> {
+export function generateInvoices(run: StreamedRun): AsyncIterable<unknown> {
+  const { system, folder, input } = run
   const question = invoiceQuestion(folder, input)
-  const businessId = folder.ownerBusinessId
-  return elementsOf((tell) => system.runs.inTurn(businessId, 'invoices', (turn) => billAll(turn, tell)))
-
-  async function billAll(turn: Turn, tell: Tell) {
-    const inFirm: InFirm = (work) => turn.transaction((db) => system.inFirm(businessId, work, { createdBy: session.userId, db }))
+  return runInFirm('invoices', run, async (inFirm, tell) => {
     const contractIds = await inFirm((firm) => findContracts(firm, question))
     await tell({ index: String(contractIds.length) })
     const outcomes = await inFirm((firm) => findDoubts(firm, question))
@@ -31,10 +28,8 @@ export function generateInvoices({ system, session, folder, input }: StreamedRun
       await tellDone(tell, short, position + 1)
     }
     await tell(resultOf(outcomes))
-  }
+  })
 }
-
-type InFirm = <Result>(work: (firm: Firm) => Promise<Result>) => Promise<Result>
 
 interface Made {
   outcomes: Outcome[]

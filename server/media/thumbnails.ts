@@ -67,11 +67,11 @@ async function keepNew({ files }: System, session: Session, file: StoredFile, pa
 const smallPicture = (content: Uint8Array) =>
   sharp(content).rotate().resize({ width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true }).webp().toBuffer()
 
-const inFirm = fairTurns()
+const inFairTurn = fairTurns()
 
 /** A page can be made to take long. */
 async function firstPage(session: Session, content: Uint8Array): Promise<Uint8Array> {
-  return sharp(await inFirm(session, () => inThread<Uint8Array>('pdfPicture', { content, width: pageWidth })))
+  return sharp(await inFairTurn(session, () => inThread<Uint8Array>('pdfPicture', { content, width: pageWidth })))
     .webp()
     .toBuffer()
 }

@@ -2,7 +2,7 @@
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { shortRecord } from 'server/records/short-record'
 import { Refusal } from 'server/refusal'
-import { blocks, elementsOf, notMade, type Outcome, RunLost, resultOf, type Tell, type Turn, tellDone } from 'server/runs'
+import { blocks, type InFirm, notMade, type Outcome, RunLost, resultOf, runInFirm, tellDone } from 'server/runs'
 import { type Firm, rule } from 'server/txns/firm'
 import type { StreamedRun } from 'server/txns/txn-run'
 import { storeSheets } from './attendance-sheets'
@@ -20,13 +20,10 @@ import { readPayslips, type Stored, storePayslips } from './store-payslips'
 const readAtOnce = 15
 const storedAtOnce = 10
 
-export function generatePayroll({ system, session, folder, input }: StreamedRun): AsyncIterable<unknown> {
+export function generatePayroll(run: StreamedRun): AsyncIterable<unknown> {
+  const { system, folder, input } = run
   const { month, choice } = payrollQuestion(input)
-  const businessId = folder.ownerBusinessId
-  return elementsOf((tell) => system.runs.inTurn(businessId, 'payroll', (turn) => payAll(turn, tell)))
-
-  async function payAll(turn: Turn, tell: Tell) {
-    const inFirm: InFirm = (work) => turn.transaction((db) => system.inFirm(businessId, work, { createdBy: session.userId, db }))
+  return runInFirm('payroll', run, async (inFirm, tell) => {
     const { people, terms } = await inFirm(async (firm) => ({
       people: await findPayees(firm, month, choice),
       terms: { month, rulesOf: await readPayRules(firm, system.doctypes, folder.args), office: await readOffice(firm) },
@@ -58,10 +55,8 @@ export function generatePayroll({ system, session, folder, input }: StreamedRun)
         await tellDone(tell, short, ++done)
       }
     }
-  }
+  })
 }
-
-type InFirm = <Result>(work: (firm: Firm) => Promise<Result>) => Promise<Result>
 
 interface PayTerms {
   month: PayMonth

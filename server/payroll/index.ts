@@ -1,8 +1,8 @@
 /** Pay: the month of a contract, what people earned in it, and their payslips. */
 export { keepAttendanceSheets } from './attendance-sheets'
 export { type ContractDuties, contractsWithPeople, dutiesUnder, peopleUnder } from './contract-duties'
-export { approvedIn, type Deployment, datedIn, readDeployment, runningIn } from './deployment'
-export { type AllocationDuty, type Duty, dutiesOf } from './duty'
+export { approvedIn, datedIn, readDeployment, runningIn } from './deployment'
+export { type AllocationDuty, dutiesOf } from './duty'
 export { generatePayroll } from './generate-payroll'
 export { findDoubtfulWork } from './left-out'
 export { type LostDays, whyLost, writtenDays } from './lost-days'

@@ -1,8 +1,8 @@
 /** A month's pay, with an attendance record for each day of each guard. */
 import { findSession } from 'server/accounts/sessions'
-import { benchOthers } from 'server/http/others'
 import { openTestServer } from 'server/http/testing'
 import { store } from 'server/records/testing'
+import { benchOthers } from 'server/testing/bench-others'
 import { applyBatch, applyTxn } from 'server/txns/apply'
 import { bench, describe } from 'vitest'
 import { day, openWorks } from './testing'

@@ -26,6 +26,10 @@ export function tableOf(config: { schema: string; table: string } | null): Recor
   return Object.hasOwn(tables, name) ? tables[name] : undefined
 }
 
+/** Whether a row of the table belongs to the folder whose id is the parameter. The database has to know the type of each that it gets. */
+export const isOfFolder = ({ ofContacts }: RecordTable, folderId: `$${number}`) =>
+  ofContacts ? `${folderId}::text is not null` : `type = ${folderId}`
+
 /** A record's columns, and in `attributes` everything else: picked records by their ids, options by theirs. */
 export interface RecordRow {
   id: number | string

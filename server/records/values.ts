@@ -23,7 +23,7 @@ export interface ValueContext {
 }
 
 /** Gives the record that was picked, as deep as records go. */
-export type Pick = (doctypeId: string, id: number | string) => StoredRecord
+type Pick = (doctypeId: string, id: number | string) => StoredRecord
 
 interface FieldType {
   /** The stored form. Nothing for an empty value; a refusal for one that makes no sense. */

@@ -8,19 +8,19 @@ import {
   reportTitle,
   vyxReportsCore,
 } from 'core/utils/vyx-reports-core'
-import { escapeHtml, formatBusinessDate, TemplateError, vyxTemplate } from 'core/utils/vyx-template'
+import { escapeHtml, formatBusinessDate, vyxTemplate } from 'core/utils/vyx-template'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import { recordIn, textsIn } from 'server/body'
 import { type Cell, pdfOf, type Sheet, workbookOf } from 'server/documents'
 import type { StoredFile } from 'server/files'
-import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { computing } from './computing'
 import { definitionIn, type ReportDefinition } from './definition'
 import {
   type CsvChoices,
   csvFile,
+  explain,
   type FileType,
   fileName,
   fileTypeIn,
@@ -85,11 +85,6 @@ function headingOf({ config, source }: ReportDefinition, { timezone }: Session):
   if (config.period) return reportTitle(config)
   const day = source && formatBusinessDate(config.date || new Date(), 'd MMMM yyyy', timezone)
   return day && `${config.title ?? 'Report'}, ${day}`
-}
-
-/** The templates of a report are written by its maker. */
-function explain(failure: Error): never {
-  throw failure instanceof TemplateError ? new Refusal(422, `Invalid configuration\n${failure.message}`) : failure
 }
 
 type Content = Pick<Exported, 'answer' | 'sheets'>

@@ -18,7 +18,7 @@ import {
   tableLines,
   withAdditionalCols,
 } from 'core/utils/vyx-tabular-report-helper'
-import { escapeHtml, TemplateError } from 'core/utils/vyx-template'
+import { escapeHtml } from 'core/utils/vyx-template'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { businessOf, type Session } from 'server/accounts/sessions'
@@ -26,9 +26,8 @@ import { type Cell, pdfOf, type Sheet, workbookOf } from 'server/documents'
 import type { StoredFile } from 'server/files'
 import type { Filters } from 'server/records/filters'
 import type { Folder } from 'server/records/folder'
-import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
-import { csvFile, type FileType, fileName, fileTypeIn, inTurn, lineEnds, nameAndType, refuseTooLong, widthsOf } from './files'
+import { csvFile, explain, type FileType, fileName, fileTypeIn, inTurn, lineEnds, nameAndType, refuseTooLong, widthsOf } from './files'
 import { readTable } from './table'
 import type { Page } from './view-report'
 
@@ -116,12 +115,11 @@ function laidOutContent(helper: TabularReportHelper, table: LaidOutTable, { hide
   }
 }
 
-/** The template was written by the firm. */
 function layoutPage(helper: TabularReportHelper, table: LaidOutTable): string {
   try {
     return layoutMarkup(helper, table)
   } catch (failure) {
-    throw failure instanceof TemplateError ? new Refusal(422, `Invalid configuration\n${failure.message}`) : failure
+    explain(failure)
   }
 }
 

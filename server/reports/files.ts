@@ -1,12 +1,13 @@
 /** What all files of reports have in common. */
+import { TemplateError } from 'core/utils/vyx-template'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import type { Session } from 'server/accounts/sessions'
 import { fairTurns } from 'server/at-most'
-import { type Cell, csvOf, type Sheet } from 'server/documents'
+import { type Cell, csvOf, type Sheet, workbookType } from 'server/documents'
 import { Refusal } from 'server/refusal'
 
 const fileTypes = {
-  xls: { ending: 'xlsx', type: 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet' },
+  xls: { ending: 'xlsx', type: workbookType },
   csv: { ending: 'csv', type: 'text/csv' },
   pdf: { ending: 'pdf', type: 'application/pdf' },
 }
@@ -35,11 +36,16 @@ export function refuseTooLong(fileType: FileType, rows: number) {
   if (fileType === 'pdf' && rows > mostPrinted) throw new Refusal(422, 'This is too long for a PDF. Choose XLS or CSV.')
 }
 
-const inFirm = fairTurns()
+/** A firm writes the templates of its reports itself, so it can mend them. */
+export function explain(failure: unknown): never {
+  throw failure instanceof TemplateError ? new Refusal(422, `Invalid configuration\n${failure.message}`) : failure
+}
+
+const inFairTurn = fairTurns()
 
 /** Large tables take much memory and all processors. A PDF has its turn where it is printed. */
 export function inTurn<Result>(session: Session, fileType: FileType, make: () => Promise<Result>): Promise<Result> {
-  return fileType === 'pdf' ? make() : inFirm(session, make)
+  return fileType === 'pdf' ? make() : inFairTurn(session, make)
 }
 
 /** By the chosen system. */

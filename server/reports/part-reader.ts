@@ -3,24 +3,22 @@
  * database past it. The keys of the rows are chosen first, their cells are computed afterwards, block by block.
  */
 import { reportAliases } from 'core/brxl/components/reports/report-aliases'
-import type { AggregateOperation, ReportColumn, ReportRow } from 'core/utils/vyx-reports-core'
-import { grouped } from 'core/utils/vyx-utility/grouped'
+import type { ReportRow } from 'core/utils/vyx-reports-core'
 import type { Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
 import { type Filters, filterConditions, listContext } from 'server/records/filters'
 import { type Folder, openFolder } from 'server/records/folder'
-import { folderPlan } from 'server/records/folder-plan'
 import { callerRights, listedRows, ofCaller } from 'server/records/listed-rows'
-import { attributePlace } from 'server/records/places'
 import { nameQueries } from 'server/records/running-queries'
-import { isEmpty, pickedId } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
-import { type CompiledText, compileTexts, fieldsBehind, leadingPaths, type NamedText } from './columns'
+import { aggregate, asJson, type Cell, groupKey, onFirstLine, sentValue, sortKey, storedValue } from './cell-sql'
+import { type CompiledText, compileTexts, fieldsBehind, type NamedText } from './columns'
 import { type ReportPart, totalKey } from './definition'
 import { filterCondition } from './filter-condition'
+import { createPickedGroups } from './picked-groups'
 import { reportRights } from './report-rights'
-import { type RowQuery, rowSource } from './row-source'
+import { type Param, type RowQuery, rowSource } from './row-source'
 
 /** A record, and which line of its list. */
 export interface RowKey {
@@ -49,41 +47,7 @@ export interface RowQuestion {
   where(param: Param): string
 }
 
-type Param = (value: unknown) => string
-
-interface Cell {
-  column: ReportColumn
-  /** Missing where a column has nothing to compute. */
-  value?: CompiledText
-  /** The same as rows show it and totals add it up. */
-  counted?: CompiledText
-  /** The columns of a group share its total. */
-  groupBy?: CompiledText[]
-}
-
 type GroupTotals = Map<Cell, Map<string, unknown>>
-
-/** The records that a report picks first, and what stands in its order. */
-interface LeadingPick {
-  value: CompiledText
-  order: 'asc' | 'desc'
-  /** Where the ids lie below `attributes`. */
-  path: string[]
-  summed: Cell[]
-  doctypeId: string
-  table: Folder['table']
-  /** The rows stand in the order of their names. */
-  isName: boolean
-}
-
-/** The rows whose picked records have the same value, such as the name of a guard. */
-interface PickedGroup {
-  name: string
-  sortKey: unknown
-  picks: (string | null)[]
-  count: number
-  totals: unknown[]
-}
 
 export async function openPart(system: System, session: Session, part: ReportPart): Promise<PartReader> {
   if (!part.dataSource || part.dataSource.includes('__')) throw new Refusal(422, 'This folder does not exist.')
@@ -121,8 +85,8 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
   const idType = folder.table.named ? 'text' : 'bigint'
   /** Of the whole report, so they are the same for each block of rows. */
   let groups: GroupTotals | undefined
-  const leading = leadingPick()
-  let pickedGroups: PickedGroup[] | undefined
+  const [first] = part.orderBy
+  const pickedGroups = first && createPickedGroups(query, values, cells, byHeader.get(first.header) ?? {}, first.order)
 
   return {
     hasTotals: cells.some(({ column, groupBy }) => column.agg && !groupBy),
@@ -134,11 +98,12 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
       })
       const sorted = [...orders.map(({ order }, at) => `k${at} ${order} nulls last`), 'id', 'at'].join(', ')
       const keys = orders.map(({ value }, at) => `, ${sortKey(value)} as k${at}`).join('')
-      const near = page && leading && !distinctOn.length ? groupsOn(await readGroupsOf(db, leading, page), page) : undefined
+      const near = page && !distinctOn.length ? await pickedGroups?.near(db, page) : undefined
+      if (near) groups = undefined
       const [found, given] = select(
         `select "id" as id, "at" as at${keys}${distinctColumns()}`,
         [...orders.map(({ value }) => value), ...distinctOn],
-        near && ((param) => pickedOneOf(param, leading!, near.picks)),
+        near?.condition,
       )
       const limits = page ? ` limit $${given.push(page.limit)} offset $${given.push(page.offset - (near?.before ?? 0))}` : ''
       return db.rows<RowKey>(`select id, at from (${onlyDistinct(found)}) as found order by ${sorted}${limits}`, given)
@@ -262,72 +227,9 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
     return `select distinct on (${names}) * from (${rows}) as each_row order by ${names}, id, at`
   }
 
-  /** When the rows stand in the order of a value of records that they picked: which, where the ids lie, and what it adds up. */
-  function leadingPick(): LeadingPick | undefined {
-    const [first] = part.orderBy
-    const { column, value } = (first && byHeader.get(first.header)) ?? {}
-    const alias = value?.reads[0]?.alias
-    const picker = alias && aliases[leadingPaths(aliases, alias.split('.'))[0]]
-    if (!column || !value || !picker || picker.aliasType !== 'docpicker' || list || !/^[\w.]+$/.test(column.expr ?? '')) return undefined
-    const table = folderPlan(doctypes, folder.args, picker.doctypeId)?.table
-    if (!table) return undefined
-    const summed = cells.filter(
-      ({ column: { op, groupBy }, counted }) => counted && op === 'sum' && groupBy?.length === 1 && groupBy[0] === column.expr,
-    )
-    const isName = column.expr === `${alias}.name` && aliases[alias] === picker
-    return { value, order: first.order, path: picker.tokens.slice(1), summed, table, doctypeId: picker.doctypeId, isName }
-  }
-
-  /** The groups of a page and all before them. The first pages of many names need not look at all rows. */
-  async function readGroupsOf(db: Db, leading: LeadingPick, { offset, limit }: { offset: number; limit: number }): Promise<PickedGroup[]> {
-    const firstPicks = leading.isName ? await readFirstNames(db, leading) : []
-    const first = firstPicks.length ? await readPickedGroups(db, leading, firstPicks) : []
-    const isEnough = first.reduce((sum, { count }) => sum + count, 0) >= offset + limit
-    pickedGroups = isEnough ? first : await readPickedGroups(db, leading)
-    groups = undefined
-    return pickedGroups
-  }
-
-  /** One of a hundred of the records that can be picked. Whose names differ in capitals only come together. */
-  async function readFirstNames(db: Db, { table, doctypeId, order }: LeadingPick): Promise<string[]> {
-    const ofFolder = `${table.name} where owner_business_id = $1 and ${table.ofContacts ? '$2::text is not null' : 'type = $2'}`
-    const found = await db.rows<{ id: string }>(
-      `select id::text as id from ${ofFolder} and name is not null order by lower(name) ${order}
-       fetch first (select count(*) / 100 from ${ofFolder}) rows with ties`,
-      [folder.ownerBusinessId, doctypeId],
-    )
-    return found.map(({ id }) => id)
-  }
-
-  /** Added up by the stored ids first: some thousand of these are joined with their records, and not all rows. */
-  async function readPickedGroups(db: Db, leading: LeadingPick, picks?: string[]): Promise<PickedGroup[]> {
-    const { value, order, path, summed } = leading
-    const given = [...values]
-    const param = (each: unknown) => `$${given.push(each)}`
-    const sums = summed.map(({ counted }, at) => `, ${aggregate('sum', counted!)} as s${at}`).join('')
-    const reads = summed.flatMap(({ counted }) => counted!.reads)
-    return db.rows<PickedGroup>(
-      `with ids as materialized (
-         select ${pickedText(param(path))} as pick, min("id") as first, count(*) as rows${sums}
-         from (${rowSource(query, reads, param, picks && pickedOneOf(param, leading, picks))}) as report group by 1
-       )
-       select ${groupKey([value])} as name, ${sortKey(value)} as "sortKey", jsonb_agg(pick) as picks, sum(rows) as count,
-         jsonb_build_array(${summed.map((_cell, at) => `sum(s${at})`).join(', ')}) as totals
-       from ids join (${rowSource(query, value.reads, param, 'id in (select first from ids)')}) as report on "id" = first
-       group by 1, 2 order by 2 ${order} nulls last`,
-      given,
-    )
-  }
-
   /** For each grouped column the totals by the values of its group. */
   async function groupTotals(db: Db): Promise<GroupTotals> {
-    const totals: GroupTotals = new Map()
-    if (leading?.summed.length) {
-      const picked = pickedGroups ?? (await readPickedGroups(db, leading))
-      leading.summed.forEach((cell, at) => {
-        totals.set(cell, new Map(picked.map((group) => [group.name, sentValue(cell.counted!, group.totals[at])])))
-      })
-    }
+    const totals: GroupTotals = new Map(await pickedGroups?.totals(db))
     for (const cell of cells) {
       if (totals.has(cell)) continue
       const { column, counted, groupBy } = cell
@@ -343,30 +245,6 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
   }
 }
 
-/** The groups that a page shows something of, and how many rows stand before them. */
-function groupsOn(groups: PickedGroup[], { offset, limit }: { offset: number; limit: number }) {
-  const picks: string[] = []
-  let [before, end] = [0, 0]
-  // Rows of names that differ in capitals only stand mixed.
-  for (const same of grouped(groups, ({ sortKey: key }) => JSON.stringify(key)).values()) {
-    const begin = end
-    end += same.reduce((sum, { count }) => sum + count, 0)
-    if (end <= offset) before = end
-    else if (begin < offset + limit) picks.push(...same.flatMap((group) => group.picks.map((pick) => pick ?? '')))
-  }
-  return { picks, before }
-}
-
-const pickedText = (path: string) => `coalesce((attributes #> ${path}::text[]) ->> 0, (attributes #> ${path}::text[]) #>> '{}')`
-
-/** Rows without a pick stand for ''. An index finds the others. */
-function pickedOneOf(param: Param, { path, table }: LeadingPick, picks: string[]): string {
-  const isOne = `coalesce(${pickedText(param(path))}, '') = any(${param(picks)}::text[])`
-  const ids = picks.map((pick) => (pick ? pickedId(pick, Boolean(table.named)) : undefined))
-  if (ids.includes(undefined)) return isOne
-  return `${attributePlace(param, path).has(ids.flatMap((id) => [[id], id]))} and ${isOne}`
-}
-
 const nameOf = ({ id, at }: RowKey) => `${id}/${at}`
 
 function cellOf(cell: Cell, found: unknown, groups: GroupTotals): unknown {
@@ -379,44 +257,4 @@ function listOf(read: string[]): string | undefined {
   const lists = new Set(read)
   if (lists.size > 1) throw new Refusal(422, 'A report can show the lines of one list.')
   return [...lists][0]
-}
-
-/** A record counts once, however many lines it has. */
-const onFirstLine = (value: CompiledText): CompiledText => ({ ...value, sql: `(case when "at" = 1 then ${value.sql} end)` })
-
-const aggregates: Record<AggregateOperation, (value: string) => string> = {
-  sum: (value) => `sum(${value})`,
-  avg: (value) => `avg(${value})`,
-  count: (value) => `count(${value})`,
-  min: (value) => `min(${value})`,
-  max: (value) => `max(${value})`,
-}
-
-/** Only numbers can be added up, whatever type the column says it has. */
-function aggregate(op: AggregateOperation, { sql, type }: CompiledText): string {
-  const addsUp = op === 'sum' || op === 'avg'
-  if (!addsUp) return aggregates[op](type === 'boolean' && op !== 'count' ? `(${sql})::text` : sql)
-  return aggregates[op](asNumber({ sql, type }))
-}
-
-export const asNumber = ({ sql, type }: Pick<CompiledText, 'sql' | 'type'>) => (type === 'number' ? sql : `vyx_number((${sql})::text)`)
-
-const sortKey = ({ sql, type }: CompiledText): string => (type === 'string' ? `lower(${sql})` : sql)
-
-const groupKey = (texts: CompiledText[]): string => `jsonb_build_array(${texts.map(asJson).join(', ')})::text`
-
-/** A text constant has no type of its own. */
-const asJson = ({ sql, type }: CompiledText): string =>
-  `to_jsonb(${type === 'string' || type === 'null' || !type ? `(${sql})::text` : sql})`
-
-/** A stored value that no field declares, as it is. */
-function storedValue(path: string[]): CompiledText {
-  const steps = path.slice(1).map((step) => `'${step.replaceAll("'", "''")}'`)
-  return { sql: `attributes -> ${steps.join(' -> ')}`, type: 'json', reads: [], lists: [] }
-}
-
-/** Moments come on the clock of the business. They are sent like those of records. */
-function sentValue({ type }: CompiledText, value: unknown): unknown {
-  const isMoment = (type === 'date' || type === 'variable') && typeof value === 'string' && /^\d{4}-\d\d-\d\dT.*[+-]\d\d:\d\d$/.test(value)
-  return isMoment ? new Date(value).toISOString() : isEmpty(value) ? null : value
 }

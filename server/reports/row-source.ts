@@ -25,7 +25,7 @@ export interface RowQuery {
   list?: string
 }
 
-type Param = (value: unknown) => string
+export type Param = (value: unknown) => string
 
 /** Each row has an "id" and, of a line, its position "at". */
 export function rowSource(query: RowQuery, reads: Read[], param: Param, more = 'true'): string {

@@ -9,7 +9,7 @@ import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { idOf } from 'core/utils/vyx-utility/record-values'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import { idIn } from 'server/body'
-import { type Cell, workbookOf } from 'server/documents'
+import { type Cell, workbookOf, workbookType } from 'server/documents'
 import type { StoredFile } from 'server/files'
 import { startOfDay } from 'server/records/dates'
 import { type Folder, openFolder } from 'server/records/folder'
@@ -106,8 +106,7 @@ export async function exportStockRegister(system: System, session: Session, aske
     session,
   )
   const today = formatBusinessDate(new Date().toISOString(), 'yyyy-MM-dd', session.timezone)
-  const type = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
-  return system.files.keep(content, { businessId: businessOf(session), name: `Stock_Register_${today}.xlsx`, type })
+  return system.files.keep(content, { businessId: businessOf(session), name: `Stock_Register_${today}.xlsx`, type: workbookType })
 }
 
 const isRecords = (value: unknown): value is Record<string, unknown>[] => Array.isArray(value) && value.every(isPlainObject)

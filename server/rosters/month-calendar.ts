@@ -20,15 +20,3 @@ export function calendarOf({ month, year }: PayMonth, timezone: string) {
     ],
   }
 }
-
-/** Neighbouring days with the same value. */
-export function runsOf<Value>(days: (Value | undefined)[]): { first: number; last: number; value: Value }[] {
-  const runs: { first: number; last: number; value: Value }[] = []
-  for (const [day, value] of days.entries()) {
-    const previous = runs.at(-1)
-    if (value === undefined) continue
-    if (previous?.last === day - 1 && previous.value === value) previous.last = day
-    else runs.push({ first: day, last: day, value })
-  }
-  return runs
-}

@@ -6,7 +6,7 @@ import { Refusal } from 'server/refusal'
 import { RunLost } from './run-lost'
 
 export { blocks } from './blocks'
-export { elementsOf, type Tell } from './elements'
+export { type InFirm, runInFirm } from './firm-run'
 export { notMade, type Outcome, resultOf, tellDone } from './outcomes'
 export { RunLost }
 
@@ -27,7 +27,7 @@ const refusals = {
   upload: 'A file is being uploaded already, or was interrupted a moment ago.',
   schedule: 'The roster is being filled already, or was interrupted a moment ago.',
 }
-type RunName = keyof typeof refusals
+export type RunName = keyof typeof refusals
 
 const renewal = 5_000
 /** A server that was silent for so long is taken for dead. */

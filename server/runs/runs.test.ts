@@ -2,7 +2,8 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Db } from 'server/db'
 import { openTestDb, testEngines } from 'server/db/testing'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import { createRuns, elementsOf } from '.'
+import { createRuns } from '.'
+import { elementsOf } from './elements'
 
 describe.each(testEngines)('a run on %s', (engine) => {
   let db: Db

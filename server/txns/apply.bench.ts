@@ -1,9 +1,9 @@
 /** Batches of 500 changes, and numbers. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { findSession } from 'server/accounts/sessions'
-import { benchOthers } from 'server/http/others'
 import { openTestServer } from 'server/http/testing'
 import { configure, store } from 'server/records/testing'
+import { benchOthers } from 'server/testing/bench-others'
 import { bench, describe } from 'vitest'
 import { applyBatch } from './apply'
 

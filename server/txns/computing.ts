@@ -2,8 +2,7 @@
 import { computedFields } from 'core/brxl/components/txns/txn-plan'
 import { compiledFolder, type EvaluationInputs, type FieldDef, newRecord, undeclaredValues } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { valuesOf } from 'core/utils/vyx-utility/record-values'
-import { fieldPath } from 'core/utils/vyx-utility/records'
+import { valueOfField, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { runText } from 'server/instance/outside-answers'
 import { fieldId } from 'server/records/folder-plan'
 import { allowFor, isUsedUp } from 'server/records/rule-budget'
@@ -55,7 +54,7 @@ function withValues({ folder }: RecordRun, row: RecordRow, record: StoredRecord,
   for (const field of fields) {
     const id = fieldId(field)
     if (field.type === 'password' || unchangeable.includes(id)) continue
-    const result = vyxUtility.getObjectValueByKey(record, fieldPath(field))
+    const result = valueOfField(record, field)
     if (isUnknown(field, result) && readValue(row, field) === null) continue
     const value = storedResult(field, result, folder.values)
     if (value !== undefined || readValue(row, field) !== undefined) writeValue(changed, field, value ?? undefined)
@@ -77,7 +76,7 @@ export async function runActions(txn: RecordRun, row: RecordRow, input: Record<s
   const record = await wholeRecord(txn, row)
   const userInput = Object.fromEntries(
     fields.map((field) => {
-      const posted = vyxUtility.getObjectValueByKey(input, fieldPath(field))
+      const posted = valueOfField(input, field)
       return [fieldId(field), posted === undefined ? readValue(row, field) : posted]
     }),
   )

@@ -17,7 +17,7 @@ import { fieldId } from 'server/records/folder-plan'
 import { createRecordStore, type RecordStore } from 'server/records/record-store'
 import { booleanCondition } from 'server/records/rights'
 import type { StoredRecord } from 'server/records/stored-record'
-import { type RecordRow, recordColumns } from 'server/records/tables'
+import { isOfFolder, type RecordRow, recordColumns } from 'server/records/tables'
 import { Refusal } from 'server/refusal'
 import { entryOf, profileKey } from 'server/settings/tree'
 import type { System } from 'server/system'
@@ -142,7 +142,7 @@ function openFirm({ system, db, store, args, createdBy }: Premises): Firm {
     text?: string,
     { columns = recordColumns, values = [], isLocked = false }: { columns?: string; values?: unknown[]; isLocked?: boolean } = {},
   ): Promise<Row[]> {
-    const conditions = ['owner_business_id = $2', 'deleted_at is null', table.ofContacts ? '$3::text is not null' : 'type = $3']
+    const conditions = ['owner_business_id = $2', 'deleted_at is null', isOfFolder(table, '$3')]
     if (text) conditions.push(`(${booleanCondition(doctypes, args, id, text)})`)
     const { userId, groups, role } = args.env ?? {}
     return db.rows<Row>(

@@ -2,8 +2,7 @@
 import { type FieldDef, isWrittenByServer, undeclaredValues } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
-import { valuesOf } from 'core/utils/vyx-utility/record-values'
-import { fieldPath } from 'core/utils/vyx-utility/records'
+import { valueOfField, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { hashPassword } from 'server/accounts/passwords'
 import { toInstant } from 'server/records/dates'
 import type { Folder } from 'server/records/folder'
@@ -55,7 +54,7 @@ export function readChanges(folder: Folder, fields: FieldDef[], input: Values, i
   const changes: Changes = { attributes: {}, posted: new Set() }
   for (const field of fields) {
     const id = fieldId(field)
-    const value = vyxUtility.getObjectValueByKey(input, fieldPath(field))
+    const value = valueOfField(input, field)
     if (value === undefined || ignoredFields.includes(id) || (id === 'type' && folder.table.ofContacts)) continue
     changes.posted.add(id)
     if (id === 'txnDate') changes.txnDate = dateOf(folder, field, value)

@@ -2,8 +2,7 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
-import { linesOf } from 'core/utils/vyx-utility/record-values'
-import { fieldPath } from 'core/utils/vyx-utility/records'
+import { linesOf, valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldId } from 'server/records/folder-plan'
 import type { RecordRow } from 'server/records/tables'
 import { labelOf, storedValue } from 'server/records/values'
@@ -20,7 +19,7 @@ export function withLinesOfOthers({ folder, input }: RecordRun, row: RecordRow, 
   const lists = fields.filter((field) => field.type === 'recordset' && changes.posted.has(fieldId(field)))
   const merged = { ...changes, attributes: openRow({ ...row, attributes: changes.attributes }).attributes }
   for (const field of lists) {
-    const known = linesOf(storedValue(field, vyxUtility.getObjectValueByKey(before, fieldPath(field)), folder.values))
+    const known = linesOf(storedValue(field, valueOfField(before, field), folder.values))
     const ours = linesOf(readValue({ ...row, attributes: changes.attributes }, field))
     const lines = mergedLines(known, ours, linesOf(readValue(row, field)))
     if (!lines) {

@@ -3,8 +3,7 @@ import { expressionsOf } from 'core/brxl/components/per-library'
 import { computedFields, mayBeginAhead, stepsOfField } from 'core/brxl/components/txns/txn-plan'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { firstPicked, linesOf } from 'core/utils/vyx-utility/record-values'
-import { fieldPath } from 'core/utils/vyx-utility/records'
+import { firstPicked, linesOf, valueOfField } from 'core/utils/vyx-utility/record-values'
 import type { Folder } from 'server/records/folder'
 import { fieldId } from 'server/records/folder-plan'
 import { permittedTxns } from 'server/records/rights'
@@ -63,7 +62,7 @@ async function followsRecord(txn: RecordRun, field: FieldDef, row: RecordRow): P
   const { doctypes } = txn.system
   const { args, id } = txn.folder
   const record = await wholeRecord(txn, row)
-  const picked = vyxUtility.getObjectValueByKey<StoredRecord[]>(record, fieldPath(field)) ?? []
+  const picked = valueOfField<StoredRecord[]>(record, field) ?? []
   const expr = expressionsOf(doctypes).fillFilter({ row: record, doctypeId: id }, args)(filters)
   return picked.every((each) => expressionsOf(doctypes).run({ row: each, doctypeId }, args)({ expr, isRule: true }) === true)
 }
@@ -128,7 +127,7 @@ export async function refuseInvalid(txn: RecordRun, { fields, posted, before, af
 /** The names of the lines in which the column is wrong, by the first record that each of them picked. */
 async function linesAtFault(txn: RecordRun, { field, column }: Invalid, row: RecordRow): Promise<string[]> {
   const record = await wholeRecord(txn, row)
-  const lines = linesOf(vyxUtility.getObjectValueByKey(record, fieldPath(field)))
+  const lines = linesOf(valueOfField(record, field))
   const picker = field.recordDef?.find(({ type }) => type === 'docpicker')
   return lines.flatMap((line, at) => {
     judgeFields(txn, [field], record, at)

@@ -7,7 +7,7 @@ export interface Camera {
   takePicture(options?: PictureOptions): Promise<PendingMediaFile>
 }
 
-export interface PictureOptions {
+interface PictureOptions {
   facing?: 'front' | 'rear'
   /** In pixels. */
   longestSide?: number

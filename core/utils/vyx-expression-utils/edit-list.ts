@@ -3,7 +3,7 @@ import { camelToSnake } from 'core/utils/vyx-utility/objects'
 import { type AssignmentNode, parse } from 'expressions/parse'
 import { columnsOf, constantText, customPath, type FieldLibrary } from './field-places'
 
-export interface TxnEdit {
+interface TxnEdit {
   /** "setVal": the user gives the value of a numbered field. "nextVal": the server takes the next number. */
   action: 'update' | 'setVal' | 'nextVal'
   field: string
@@ -13,7 +13,7 @@ export interface TxnEdit {
   value?: string | { userInput: string }
 }
 
-export interface TxnEdits {
+interface TxnEdits {
   edits: TxnEdit[]
   /** Ids of the fields whose value comes from the user. */
   userInputFields: string[]

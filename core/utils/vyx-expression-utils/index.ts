@@ -3,5 +3,3 @@ import { inOrder } from './in-order'
 import { lexprExportFn } from './lexpr-export'
 
 export const vyxExpressionUtils = { inOrder, lexprExportFn }
-
-export type { TxnEdit, TxnEdits } from './edit-list'

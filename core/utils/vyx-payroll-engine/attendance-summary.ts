@@ -35,7 +35,7 @@ export interface ContractItemSummary extends Promised, Allocated {
   [key: string]: unknown
 }
 
-export interface DaySummary extends Promised, Allocated, ContractDay {
+interface DaySummary extends Promised, Allocated, ContractDay {
   dayType: DayType
 }
 

@@ -31,7 +31,7 @@ import {
 } from './time-slots'
 import { getUnavailabilityHrs, getUnavailabilityHrsDueToLeaves, getUnavailabilityHrsDueToOtherReasons } from './unavailability'
 
-export type { ContractAttendanceSummary, ContractItemSummary, DaySummary } from './attendance-summary'
+export type { ContractAttendanceSummary, ContractItemSummary } from './attendance-summary'
 export type * from './records'
 
 export const vyxPayrollEngine = {

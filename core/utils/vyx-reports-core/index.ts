@@ -1,7 +1,7 @@
 /** Lays out saved list reports. */
 import { getReportArray, getReportHtml } from './list-report'
 
-export type { ListReportRenderParams, ReportCell, ReportHtml, ReportRow } from './list-report'
+export type { ListReportRenderParams, ReportCell, ReportRow } from './list-report'
 export type * from './list-report-config'
 export { filterProblem, reasonOf } from './problems'
 export { periodAsked, periodName, reportTitle, textAt } from './report-period'

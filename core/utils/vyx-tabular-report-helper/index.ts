@@ -5,8 +5,7 @@ import { getCustomExportData, getStockRegisterMetaData, getStockRegisterModeLabe
 
 export { hasOwnLines, type LaidOutTable, layoutMarkup, layoutOf, ownLines } from './own-layout'
 export type * from './records'
-export type { InvoiceSummary, ListedItem, RegisterCell, RegisterExportOptions } from './registers'
-export type { StockCell, StockColumn, StockExportQuery } from './stock-register'
+export type { InvoiceSummary, RegisterCell } from './registers'
 export { type TableLine, type TableReply, tableLayout, tableLines, withAdditionalCols } from './table-lines'
 
 /** The helper for a business whose clock shows `timezone`. Its functions can be handed over alone. */

@@ -14,7 +14,7 @@ export interface StockExportQuery {
   columns: { header: StockColumn[] }
 }
 
-export interface StockCell {
+interface StockCell {
   value: unknown
 }
 

@@ -1,7 +1,7 @@
 /** Values as people read them: in rows, forms and reports, in tables of lines, chips and one-line summaries. */
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { valuesOf } from 'core/utils/vyx-utility/record-values'
-import { type FieldDef, fieldPath, type StoredFieldType, typeOf } from 'core/utils/vyx-utility/records'
+import { valueOfField, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { type FieldDef, type StoredFieldType, typeOf } from 'core/utils/vyx-utility/records'
 import { formatBusinessDate } from './business-date'
 import { getCheckboxValues } from './checkbox-values'
 import { displayFilters } from './filters'
@@ -165,7 +165,7 @@ export function pickedTexts(field: FieldDef, picked: unknown, shownFields?: Fiel
 
 /** The value of one shown field of a picked record, in full. */
 export function pickedValue(row: object, shownField: FieldDef, timezone?: string): string {
-  return displayText(shownField, vyxUtility.getObjectValueByKey(row, fieldPath(shownField)) ?? memberOf(row, shownField.id!), timezone)
+  return displayText(shownField, valueOfField(row, shownField) ?? memberOf(row, shownField.id!), timezone)
 }
 
 const memberOf = (row: object, id: string) =>

@@ -10,12 +10,12 @@ import type { Mode } from './template-source'
 import type { Structured } from './values'
 
 export { formatBusinessDate } from './business-date'
-export { checkTemplate, type TemplateFault, type TemplateKind } from './check-template'
+export { checkTemplate, type TemplateKind } from './check-template'
 export { documentCleaning } from './document-cleaning'
 export { escapeHtml } from './escape'
 export { expandFieldTemplate } from './field-template'
 export { displayFilters, type Filter, ShownHtml } from './filters'
-export { type MarkupOptions, markupPaths, type RenderedMarkup, renderMarkup, renderMarkupText } from './markup'
+export { type MarkupOptions, markupPaths, renderMarkup, renderMarkupText } from './markup'
 export { TemplateError } from './template-error'
 
 interface RenderOptions {

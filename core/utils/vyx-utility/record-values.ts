@@ -1,5 +1,7 @@
 /** Reading a record: its own fields, the records that it picked, the ids of its choices. */
 import { isPlainObject, isPresent } from './members'
+import { getObjectValueByKey } from './record-paths'
+import { type FieldDef, fieldPath } from './records'
 
 type Values = Record<string, unknown>
 type One<Row> = Row | readonly Row[] | null | undefined
@@ -11,6 +13,9 @@ export function valuesOf(record: unknown): Values
 export function valuesOf(record: unknown): Values {
   return (record as Holding<Values> | null | undefined)?.attributes?.customFields ?? {}
 }
+
+/** What a record has in one of its fields, wherever that lies. */
+export const valueOfField = <Value = unknown>(record: unknown, field: FieldDef) => getObjectValueByKey<Value>(record, fieldPath(field))
 
 /** What somebody is called. The name of his record may be his login. */
 export function personName(person: { name?: unknown } | null | undefined): string {

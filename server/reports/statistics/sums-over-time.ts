@@ -1,6 +1,8 @@
 /** The values of a chart as one question to the database: a row for each period and group. */
+
+import { asNumber } from '../cell-sql'
 import type { CompiledText } from '../columns'
-import { asNumber, type RowQuestion } from '../part-reader'
+import type { RowQuestion } from '../part-reader'
 import type { Period } from './periods'
 import { mostSeries } from './series'
 

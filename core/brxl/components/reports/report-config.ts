@@ -4,7 +4,7 @@
  */
 import type { FieldDef, QueryFn } from 'core/lib/vyx-doctypes'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
-import { field, hidden, mapRoute, picker, select, sheet, toggle } from '../resources/field-builders'
+import { field, hidden, inFiltersAndReports, mapRoute, picker, select, sheet, toggle } from '../resources/field-builders'
 
 /** What the form edits. It writes `title` and the two captions itself. */
 export type ReportValues = {
@@ -65,7 +65,7 @@ const choose = (id: string, label: string, options: Record<string, string>) =>
 export const getCustomReportOnFields: QueryFn<FieldDef[]> = () => () => reportOnFields()
 
 export function reportOnFields(): FieldDef[] {
-  const offered = { includeInFilters: true, includeInReports: true, notnull: false }
+  const offered = { ...inFiltersAndReports, notnull: false }
   const documents = { service: 'vyxTrackingService', rowTemplateUrl: 'partials/tracking-row.html' }
   const pickedByName = { primaryFilterId: 'name', textFields: { name: true }, valueField: 'id' }
   return [

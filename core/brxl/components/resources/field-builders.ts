@@ -36,6 +36,11 @@ export const caption = ofType('label')
 export const checkbox = ofType('checkbox')
 export const barcode = ofType('barcode')
 
+/** Where a field is offered. Without any of these it is offered in both. */
+export const inFiltersAndReports = { includeInFilters: true, includeInReports: true }
+export const inFilters = { includeInFilters: true, includeInReports: false }
+export const inNeither = { includeInFilters: false, includeInReports: false }
+
 /** `from` names a data source, or is the list of options itself. Without either, give the keys alone. */
 export function select(id: string, label: Label, from?: string | Option[] | FieldDef, keys?: FieldDef): FieldDef {
   return field('select', id, label, { ...optionsFrom(from), ...keys })

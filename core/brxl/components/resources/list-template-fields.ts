@@ -4,7 +4,7 @@ import { grid, radio, sheet, text, textarea, toggle } from './field-builders'
 import { cells } from './field-previews'
 
 /** One column of the folder's grid. */
-export type GridColumn = { id?: string; label?: string; visible: boolean; cellFreeze: boolean }
+type GridColumn = { id?: string; label?: string; visible: boolean; cellFreeze: boolean }
 
 export function filterTemplateEditFields(vyxDoctypes: VyxDoctypes): QueryFn<FieldDef[]> {
   return (args) =>

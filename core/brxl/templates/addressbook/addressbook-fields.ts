@@ -7,6 +7,7 @@ import {
   beforeCustomFields,
   field,
   hidden,
+  inFiltersAndReports,
   mapMarker,
   mapRoute,
   picker,
@@ -20,7 +21,6 @@ import { getCustomFilterFields } from '../../components/resources/filter-fields'
 import { statesData } from '../../components/resources/statesData'
 import { fieldsByFolders } from './fields-by-folders'
 
-const included = { includeInFilters: true, includeInReports: true }
 const byId = { textField: 'label', valueField: 'id' }
 
 /** A label in the forms that edit a contact, hidden where it has no number yet; elsewhere a number. */
@@ -135,7 +135,7 @@ export function contactFields({ selTxn = '', values }: QueryInputs): FieldDef[] 
 
   return [
     field(idControls[selTxn] ?? 'number', 'id', isEditedByForm ? 'id' : 'Addressbook Id', {
-      ...included,
+      ...inFiltersAndReports,
       doctypeId: 'addressbook',
       source: {
         service: 'vyxAddressbookService',
@@ -145,9 +145,13 @@ export function contactFields({ selTxn = '', values }: QueryInputs): FieldDef[] 
       textFields: { name: true },
       valueField: 'id',
     }),
-    field(selTxn === 'brixel' ? 'number' : 'hidden', 'businessId', 'Business Id', included),
-    mapMarker('locationMarker', 'Location Marker', { path: 'attributes.customFields.locationMarker', ...whenViewed, ...included }),
-    mapRoute('route', 'Route', { path: 'attributes.customFields.route', ...whenViewed, ...included }),
+    field(selTxn === 'brixel' ? 'number' : 'hidden', 'businessId', 'Business Id', inFiltersAndReports),
+    mapMarker('locationMarker', 'Location Marker', {
+      path: 'attributes.customFields.locationMarker',
+      ...whenViewed,
+      ...inFiltersAndReports,
+    }),
+    mapRoute('route', 'Route', { path: 'attributes.customFields.route', ...whenViewed, ...inFiltersAndReports }),
     field(typeControls[selTxn] ?? 'hidden', 'type', 'Type', { source: { data: sameLabels('accounts', 'team') }, ...byId }),
     field(groupsControls[selTxn] ?? 'label', 'groups', 'Groups', {
       ...afterEntry,

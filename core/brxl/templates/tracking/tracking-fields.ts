@@ -2,7 +2,7 @@
 import type { DoctypeArgs, FieldDef, QueryFn, QueryInputs, ReferencePath, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { customFields } from '../../components/resources/custom-fields'
-import { beforeCustomFields, date, field, select, text } from '../../components/resources/field-builders'
+import { beforeCustomFields, date, field, inFiltersAndReports, select, text } from '../../components/resources/field-builders'
 import { cells, previews } from '../../components/resources/field-previews'
 import { getCustomFilterFields } from '../../components/resources/filter-fields'
 import { filterTemplateEditFields } from '../../components/resources/list-template-fields'
@@ -10,8 +10,6 @@ import { folderRowOf } from '../../components/settings'
 
 /** How the record's number is shown; elsewhere it is a label. */
 const idControls: Record<string, string> = { create: 'hidden', filter: 'number', brixel: 'docpicker' }
-
-const included = { includeInFilters: true, includeInReports: true }
 
 const invoiceRunFields = [
   'month',
@@ -88,8 +86,12 @@ function ofOwnProfile(fields: FieldDef[]): FieldDef[] {
 function baseFields(args: DoctypeArgs, { doctypeId, selTxn = '' }: QueryInputs, createdByReadonly: boolean): FieldDef[] {
   const whenViewed = { readonlyExpr: String(selTxn === 'view') }
   return beforeCustomFields([
-    field(idControls[selTxn] ?? 'label', 'id', 'Id', { ...whenViewed, ...included }),
-    date('txnDate', 'Date', { ...whenViewed, ...included, visible: folderRowOf(args, doctypeId)?.disableTxnDateSelection !== true }),
+    field(idControls[selTxn] ?? 'label', 'id', 'Id', { ...whenViewed, ...inFiltersAndReports }),
+    date('txnDate', 'Date', {
+      ...whenViewed,
+      ...inFiltersAndReports,
+      visible: folderRowOf(args, doctypeId)?.disableTxnDateSelection !== true,
+    }),
     text('name', doctypeId === 'employees' ? 'Login Name' : 'Name', {
       ...whenViewed,
       previewTemplate: previews.recordTitle,
@@ -101,7 +103,7 @@ function baseFields(args: DoctypeArgs, { doctypeId, selTxn = '' }: QueryInputs, 
       readonlyExpr: String(createdByReadonly),
       previewTemplate: previews.creator,
       cellTemplate: cells.creator,
-      ...included,
+      ...inFiltersAndReports,
       primaryFilterId: 'name',
       doctypeId: 'employees',
       source: {

@@ -1,23 +1,7 @@
 /** Builders for the saved reports of starter folders. */
-import type { ListReportConfig, ReportColumn, ReportDisplayProperties, ReportExportOptions } from 'core/utils/vyx-reports-core'
+import type { ListReportConfig, ReportColumn } from 'core/utils/vyx-reports-core'
+import { usualDisplay, usualExport } from 'core/utils/vyx-reports-core/usual-look'
 import type { ReportSeed } from './starter-folder'
-
-const displayProperties: ReportDisplayProperties = {
-  header: 'Business Name : <%=env.businessName %>',
-  footer: '',
-  displayHeaders: true,
-  displayIndexes: true,
-}
-
-const exportOptions: ReportExportOptions = {
-  defaultType: 'xls',
-  csvDelimeter: '"',
-  csvSeperator: ';',
-  exportHeader: true,
-  exportFooter: true,
-  exportIndexes: true,
-  exportColumnHeaders: true,
-}
 
 interface ListReportParts extends Omit<ListReportConfig, 'projections'> {
   title: string
@@ -33,8 +17,8 @@ export function listReport(id: string, { cols, ...parts }: ListReportParts): Rep
     filters: '',
     ...parts,
     projections: { cols },
-    displayProperties: { ...displayProperties, ...parts.displayProperties },
-    exportOptions: { ...exportOptions, ...parts.exportOptions },
+    displayProperties: { ...usualDisplay, ...parts.displayProperties },
+    exportOptions: { ...usualExport, ...parts.exportOptions },
   }
   return { id, value }
 }

@@ -6,12 +6,15 @@
  */
 import type { FieldDef, FolderRow, TxnDef } from 'core/lib/vyx-doctypes'
 import type { ListReportConfig } from 'core/utils/vyx-reports-core'
-import { link, picker } from '../../../components/resources/field-builders'
+import { inNeither, link, picker } from '../../../components/resources/field-builders'
 import type { SavedFilter } from '../../../components/resources/saved-filters'
 import type { ServerFunction } from '../../../components/txns/server-functions'
 
 export {
   date,
+  inFilters,
+  inFiltersAndReports,
+  inNeither,
   location,
   mapMarker,
   media,
@@ -133,11 +136,6 @@ export function unnumbered(field: FieldDef): FieldDef {
 }
 
 // Fields
-
-/** Where a field is offered. Without any of these it is offered in both. */
-export const inFiltersAndReports = { includeInFilters: true, includeInReports: true }
-export const inFilters = { includeInFilters: true, includeInReports: false }
-export const inNeither = { includeInFilters: false, includeInReports: false }
 
 /** Picks an employee, who is shown and searched by name. */
 export function employeePicker(id: string, label: string | undefined, keys?: FieldDef): FieldDef {

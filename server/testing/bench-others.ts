@@ -1,7 +1,7 @@
 /** For benches: what somebody else notices while a firm keeps the server busy. */
 import { Worker } from 'node:worker_threads'
+import type { TestServer } from 'server/http/testing'
 import { bench } from 'vitest'
-import type { TestServer } from './testing'
 
 /**
  * Enters the longest wait of another firm during the work, against the whole work. The other one has a thread of its own, so that
