@@ -1,5 +1,6 @@
 /** The run that bills the contracts of a month, one after another, each in short transactions. */
 import type { RecordOf } from 'core/brxl/records'
+import { vyxUtility } from 'core/utils/vyx-utility'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type ContractDuties, contractsWithPeople, dutiesUnder, findDoubtfulWork, runningIn } from 'server/payroll'
 import { shortRecord } from 'server/records/short-record'
@@ -57,6 +58,9 @@ async function billContract(inFirm: InFirm, question: InvoiceQuestion, id: numbe
   try {
     const found = await inFirm((firm) => readMonth(firm, question, id))
     title = found.customer.name || title
+    if (!question.isArrear && found.invoices.length && beginsLater(found, question)) {
+      return { invoices: [], outcomes: found.invoices.map((invoice) => ({ title, status: `Invoice ${numberOf(invoice)} exists` })) }
+    }
     const { duties, lost } = await readDuties(inFirm, found, question)
     const { bills, unbilled } = billsOf(found, duties, question)
     for (const bill of bills) await makeInvoice(bill)
@@ -85,6 +89,12 @@ async function billContract(inFirm: InFirm, question: InvoiceQuestion, id: numbe
       return made.outcomes.push(notMade(title, failure))
     }
   }
+}
+
+/** Contracts are renewed by new dates as well. What was billed before stays right. */
+function beginsLater({ contract, timezone }: BilledMonth, { workMonth: { month, year } }: InvoiceQuestion): boolean {
+  const { contractPeriod } = valuesOf(contract)
+  return Boolean(contractPeriod?.min) && new Date(contractPeriod!.min!) > vyxUtility.getLastDateOfMonth(month, year, timezone)
 }
 
 async function readDuties(inFirm: InFirm, { contract, employeeIds }: BilledMonth, { workMonth }: InvoiceQuestion): Promise<ContractDuties> {

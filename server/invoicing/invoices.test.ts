@@ -289,6 +289,16 @@ describe.each(testEngines)('invoices on %s', (engine) => {
     expect(await run()).toEqual([{ ...known, err: 'There is no work for it any more. Delete it.' }])
   })
 
+  it('stay as they are when the contract is renewed from a later day', async () => {
+    const contract = await works.contract()
+    await man(contract, '2026-07-01', '2026-12-31')
+    const run = () => works.bill('07', { contractId: [contract] })
+    await run()
+    const [{ invoiceNo }] = await works.invoices(contract)
+    await works.boss.apply('contracts', 'edit', contract, { contractPeriod: period('2026-08-01', null) })
+    expect(await run()).toEqual([{ title: 'Harbour', status: `Invoice ${invoiceNo} exists` }])
+  })
+
   it('are a bill of supply where nothing is taxed', async () => {
     const cleaner = await make(works.boss, 'products', { productSubCategory: 'worker' }, { name: 'Cleaner' })
     const contract = await works.contract({ contractItems: [{ ...works.line, designation: [cleaner] }] })

@@ -1,7 +1,7 @@
 import type { FieldsOf, RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
-import { type LostDays, roundMoney, sumOf, whyLost, writtenDays } from 'server/payroll'
+import { type LostDays, roundMoney, sumOf, writtenDays } from 'server/payroll'
 import { escalation, hasNewRates, hasRate, markOf } from './charges'
 import type { Work } from './work'
 
@@ -70,16 +70,16 @@ export function repricedSince(invoices: RecordOf<'invoices'>[], works: Work[]): 
   return `The contract has other rates now for ${[...names].join(', ')}. ${isRise ? 'Generate arrears' : 'Delete it and run again'}.`
 }
 
-/** The same for days on which the contract does not run. */
+/** The same for days on which the contract does not run, or who worked is not employed. */
 export function lostIn(lost: LostDays[], timezone: string): string[] {
-  const sentences = grouped(lost, (days) => whyLost(days, ''))
+  const sentences = grouped(lost, ({ why }) => why(''))
   return [...sentences.values()].map((own) => {
     const people = new Set(own.map(({ employeeId }) => employeeId)).size
     const days = writtenDays(
       own.flatMap((each) => each.days),
       timezone,
     )
-    return `${whyLost(own[0], people === 1 ? '1 person is' : `${people} people are`)} Not billed: ${days}.`
+    return `${own[0].why(people === 1 ? '1 person is' : `${people} people are`)} Not billed: ${days}.`
   })
 }
 

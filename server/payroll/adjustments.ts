@@ -11,11 +11,20 @@ interface OpenLoan {
   owed: number
 }
 
+interface LoanDue {
+  /** What is to be repaid in the month. */
+  due: number
+  /** What is still owed after it. */
+  later: number
+  /** The part of that for which nobody has entered an instalment. */
+  unplanned: number
+}
+
 /**
- * What is to be repaid in the month. `repaid` tells what earlier payslips took, by the number of their month: each loan is
- * followed from its first month on, so that a corrected payslip counts as corrected.
+ * `repaid` tells what earlier payslips took, by the number of their month: each loan is followed from its first month on, so that a
+ * corrected payslip counts as corrected.
  */
-export function loanDue(loans: RecordOf<'advance'>[], repaid: Map<number, number>, month: PayMonth): number {
+export function loanDue(loans: RecordOf<'advance'>[], repaid: Map<number, number>, month: PayMonth): LoanDue {
   const now = monthNumber(month)
   const open = loans
     .map((loan) => ({ loan, begins: monthIn(valuesOf(loan)) }))
@@ -27,7 +36,9 @@ export function loanDue(loans: RecordOf<'advance'>[], repaid: Map<number, number
     .filter(({ begins }) => begins <= now)
   const months = [...repaid].filter(([at]) => at < now).sort(([a], [b]) => a - b)
   for (const [at, amount] of months) repay(open, amount, at)
-  return roundMoney(sumOf(open, instalment))
+  const due = roundMoney(sumOf(open, instalment))
+  const owedIn = (loans: OpenLoan[]) => sumOf(loans, ({ owed }) => Math.max(owed, 0))
+  return { due, later: roundMoney(owedIn(open) - due), unplanned: roundMoney(owedIn(open.filter(({ emi }) => emi <= 0))) }
 }
 
 const instalment = ({ emi, owed }: OpenLoan) => Math.max(Math.min(emi, owed), 0)

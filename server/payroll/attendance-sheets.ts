@@ -61,12 +61,12 @@ export async function storeSheets(firm: Firm, month: PayMonth, employeeIds: numb
       known.set(allocationId, known.get(allocationId)?.slice(1) ?? [])
     }
   }
-  await firm.remove('attendancesheets', await withoutLost(firm, [...known.values()].flat()))
+  const left = [...known.values()].flat()
+  if (left.length) await firm.remove('attendancesheets', await withoutPaid(firm, month, await withoutLost(firm, left)))
 }
 
 /** A deleted contract, and a deleted employee, take their plan along. What was attended stays true. */
 async function withoutLost(firm: Firm, sheets: RecordOf<'attendancesheets'>[]): Promise<RecordOf<'attendancesheets'>[]> {
-  if (sheets.length === 0) return []
   const idsIn = (picker: 'contractId' | 'employeeId') => [...new Set(sheets.flatMap((sheet) => idOf(valuesOf(sheet)[picker]) ?? []))]
   const stillThere = async (folder: 'contracts' | 'employees', ids: number[]) =>
     new Set<number | undefined>(ids.length ? await firm.findIds(folder, rule`id containedIn ${ids}`) : [])
@@ -76,6 +76,15 @@ async function withoutLost(firm: Firm, sheets: RecordOf<'attendancesheets'>[]): 
     const { contractId, employeeId } = valuesOf(sheet)
     return contracts.has(idOf(contractId)) && employees.has(idOf(employeeId))
   })
+}
+
+/** Who is hired anew joins on another day, and a renewed contract has another period. What was paid before stays true as well. */
+async function withoutPaid(firm: Firm, { month, year }: PayMonth, sheets: RecordOf<'attendancesheets'>[]) {
+  const allocationOf = ({ attributes }: RecordOf<'attendancesheets'>) => Number(attributes.allocationId)
+  const planned = new Set(await firm.findIds('allocation', rule`id containedIn ${sheets.map(allocationOf)}`))
+  const approved = rule`payslipStatus == "approved" and month == ${month} and year == ${year}`
+  const paid = new Set<number | undefined>(await firm.findIds('payslips', approved, 'employeeId'))
+  return sheets.filter((sheet) => !planned.has(allocationOf(sheet)) || !paid.has(idOf(valuesOf(sheet).employeeId)))
 }
 
 /** Nobody has attended on a day to come, though he may be paid for it already. */

@@ -40,5 +40,6 @@ export function periodicBonus(works: Work[], history: RecordOf<'payslips'>[], mo
   return { paid, bonusEarned }
 }
 
-/** Whether earlier months count for the bonus that is paid in this one. */
-export const isBonusMonth = ({ month }: PayMonth) => bonusMonths.quarterly.months.includes(month)
+/** For how many months, this one included, a bonus may be paid in it. None in most months. */
+export const monthsOfBonus = ({ month }: PayMonth) =>
+  Math.max(0, ...Object.values(bonusMonths).map(({ months, length }) => (months.includes(month) ? length : 0)))

@@ -6,7 +6,7 @@ import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-value
 import { type Firm, rule } from 'server/txns/firm'
 import { allocatedIn, type Deployment, datedIn } from './deployment'
 import type { Duty } from './duty'
-import { lostDaysOf, whyLost, writtenDays } from './lost-days'
+import { lostDaysOf, writtenDays } from './lost-days'
 import { nameOf } from './names'
 import { monthTitle, type PayMonth } from './pay-month'
 
@@ -32,7 +32,7 @@ export async function findLeftOut(firm: Firm, deployment: Deployment, { employee
   }
   const withDuty = new Set(duties.map(({ employee }) => employee.id))
   for (const [id, lost] of grouped(lostDaysOf(deployment, duties), ({ employeeId }) => employeeId)) {
-    const reasons = lost.map((days) => whyLost(days, 'he is')).join(' ')
+    const reasons = lost.map(({ why }) => why('he is')).join(' ')
     const days = lost.flatMap((each) => each.days)
     if (withDuty.has(id)) left.unpaid.set(id, `${reasons} Not paid: ${writtenDays(days, firm.timezone)}.`)
     else left.faults.set(id, reasons)

@@ -1,4 +1,4 @@
-/** Days on which people are allocated under a contract that does not run. Nobody is paid or billed for them, so runs name them. */
+/** Days on which a contract does not run, or on which somebody is not employed. Nobody is paid or billed for them, so runs name them. */
 import { type AttendanceDay, type AttendanceSheet, vyxPayrollEngine } from 'core/utils/vyx-payroll-engine'
 import { formatBusinessDate } from 'core/utils/vyx-template/business-date'
 import { vyxUtility } from 'core/utils/vyx-utility'
@@ -6,29 +6,35 @@ import { grouped } from 'core/utils/vyx-utility/grouped'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { DeployedContract, Deployment } from './deployment'
 import { type Duty, isAllocated, isAtSameTime } from './duty'
+import { daysUnemployed } from './unemployed-days'
 
 export interface LostDays {
   employeeId: number
   contractId: number
-  /** The mistake in two halves, between which stands who it is about: "Contract 12 ended on 30-06-2026" and "still allocated". */
-  reason: [string, string]
+  /** The mistake as a sentence. It takes who it is about: "he is", or "3 people are". */
+  why(who: string): string
   days: Date[]
 }
 
 /** `duties` are those of the same people: what counts under another contract at the same time is not lost. */
-export function lostDaysOf(deployment: Deployment, duties: Duty[]): LostDays[] {
+export const lostDaysOf = (deployment: Deployment, duties: Duty[]): LostDays[] => [
+  ...daysWithoutContract(deployment, duties),
+  ...deployment.contracts.flatMap((contract) => daysUnemployed(contract, deployment)),
+]
+
+function daysWithoutContract(deployment: Deployment, duties: Duty[]): LostDays[] {
   const counted = new Map<unknown, Duty>(duties.map((duty) => [duty.employee.id, duty]))
   return deployment.contracts.flatMap((contract) => {
-    const reasonFor = reasonsOf(contract, deployment)
-    if (!reasonFor) return []
+    const whyOn = reasonsOf(contract, deployment)
+    if (!whyOn) return []
     return sheetsOfMonth(contract, deployment).flatMap(({ employeeId, days }) => {
       const { allocations = [] } = counted.get(employeeId) ?? {}
       const isCounted = (day: AttendanceDay) => allocations.some(({ sheet }) => isAtSameTime(sheet.days[day.dtString], day))
-      const lost = Object.values(days).filter((day) => isAllocated(day) && reasonFor(day) && !isCounted(day))
-      return [...grouped(lost, reasonFor)].map(([reason, own]) => ({
+      const lost = Object.values(days).filter((day) => isAllocated(day) && whyOn(day) && !isCounted(day))
+      return [...grouped(lost, whyOn)].map(([why, own]) => ({
         employeeId: Number(employeeId),
         contractId: contract.contractRow.id,
-        reason: reason!,
+        why: why!,
         days: own.map(({ dt }) => dt),
       }))
     })
@@ -40,10 +46,10 @@ function reasonsOf({ contractRow }: DeployedContract, { timezone, ...month }: De
   const { contractPeriod } = valuesOf(contractRow)
   const name = `Contract ${contractRow.id}`
   const written = (date: string | null | undefined) => formatBusinessDate(date, 'dd-MM-yyyy', timezone)
-  const reasons: Record<'none' | 'before' | 'after', LostDays['reason']> = {
-    none: [`${name} has no "Contract Period"`, 'allocated'],
-    before: [`${name} begins on ${written(contractPeriod?.min)}`, 'allocated before'],
-    after: [`${name} ended on ${written(contractPeriod?.max)}`, 'still allocated'],
+  const reasons: Record<'none' | 'before' | 'after', LostDays['why']> = {
+    none: (who) => `${name} has no "Contract Period", and ${who} allocated.`,
+    before: (who) => `${name} begins on ${written(contractPeriod?.min)}, and ${who} allocated before.`,
+    after: (who) => `${name} ended on ${written(contractPeriod?.max)}, and ${who} still allocated.`,
   }
   if (!contractPeriod) return () => reasons.none
   const [{ daysList = [] } = {}] = vyxPayrollEngine.getMonthsListFromContractPeriod({ contractRow, timezone, ...month })
@@ -65,9 +71,6 @@ function sheetsOfMonth(contract: DeployedContract, deployment: Deployment): Atte
   const contractRow = { ...contract.contractRow, attributes: { customFields: { ...valuesOf(contract.contractRow), contractPeriod } } }
   return vyxPayrollEngine.getAttendanceSheet({ ...deployment, ...contract, contractRow })
 }
-
-/** "Contract 12 ended on 30-06-2026, and he is still allocated." */
-export const whyLost = ({ reason: [why, allocated] }: LostDays, who: string) => `${why}, and ${who} ${allocated}.`
 
 /** "16-08-2026 to 31-08-2026" */
 export function writtenDays(days: Date[], timezone: string): string {

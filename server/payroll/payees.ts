@@ -5,36 +5,42 @@ import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-value
 import { type Firm, rule } from 'server/txns/firm'
 import { allocatedIn, readDeployment, readStaff } from './deployment'
 import { type Duty, dutiesOf } from './duty'
-import { isBonusMonth } from './history'
+import { monthsOfBonus } from './history'
 import { employeeOf, findLeftOut, isEmployedIn, type LeftOut } from './left-out'
 import { sumOf } from './money'
 import { nameOf } from './names'
-import { daysOf, monthNumber, type PayMonth } from './pay-month'
+import { daysOf, monthNumber, monthOfNumber, type PayMonth } from './pay-month'
 import { type Payee, totalOf } from './payslip-parts'
 import type { Choice } from './question'
 
 /** Everybody with duty in the month, staff, whom something else is due, and who has a payslip already. */
 export async function findPayees(firm: Firm, month: PayMonth, { employeeIds, contractIds }: Choice): Promise<number[]> {
   const inMonth = rule`month == ${month.month} and year == ${month.year}`
+  const under = contractIds ? rule` and some(contractSalaryItems, [item], item.contractId containedIn ${contractIds})` : ''
   const found = contractIds
     ? [
         await firm.findIds('allocation', `${allocatedIn(month)} and ${rule`contractId containedIn ${contractIds}`}`, 'employeeId'),
         await firm.findIds('arrears', `${dueIn(month)} and ${rule`contractId containedIn ${contractIds}`}`, 'employeeId'),
-        await firm.findIds(
-          'payslips',
-          `${inMonth} and ${rule`some(contractSalaryItems, [item], item.contractId containedIn ${contractIds})`}`,
-          'employeeId',
-        ),
       ]
     : [
         await firm.findIds('allocation', allocatedIn(month), 'employeeId'),
         await firm.findIds('employees', staffIn(month)),
         await firm.findIds('arrears', dueIn(month), 'employeeId'),
         await firm.findIds('reimbursements', inMonth, 'employeeId'),
-        await firm.findIds('payslips', inMonth, 'employeeId'),
       ]
+  found.push(await firm.findIds('payslips', inMonth + under, 'employeeId'), await findLeavers(firm, month, under))
   const chosen = employeeIds && new Set(employeeIds)
   return [...new Set(found.flat())].filter((id) => !chosen || chosen.has(id)).sort((a, b) => a - b)
+}
+
+/** Who was paid in earlier months whose bonus is due now, and is on duty nowhere any more. */
+async function findLeavers(firm: Firm, month: PayMonth, under: string): Promise<number[]> {
+  const now = monthNumber(month) + 1
+  const first = now - monthsOfBonus(month) + 1
+  if (first >= now) return []
+  const paid = await firm.findIds('payslips', `${monthOfRecord} >= ${first} and ${monthOfRecord} < ${now}${under}`, 'employeeId')
+  const onDuty = new Set(await firm.findIds('allocation', allocatedIn(month), 'employeeId'))
+  return paid.filter((id) => !onDuty.has(id))
 }
 
 function staffIn(month: PayMonth): string {
@@ -42,11 +48,13 @@ function staffIn(month: PayMonth): string {
   return rule`employeeType == "regular" and (dateOfJoining == null or dateOfJoining < date(${nextMonth})) and (dateOfLeaving == null or dateOfLeaving >= date(${firstDay}))`
 }
 
+/** Counts the months of records like `monthNumber`, from 1 on. */
+const monthOfRecord = 'number(year.id) * 12 + number(month.id)'
+
 /** Arrears of which an instalment falls into the month. */
 function dueIn(month: PayMonth): string {
   const now = monthNumber(month) + 1
-  const begins = 'number(year.id) * 12 + number(month.id)'
-  return `${begins} <= ${now} and ${begins} + noOfInstallments > ${now}`
+  return `${monthOfRecord} <= ${now} and ${monthOfRecord} + noOfInstallments > ${now}`
 }
 
 export interface PayeeGroup extends LeftOut {
@@ -92,6 +100,7 @@ export async function readPayees(firm: Firm, month: PayMonth, ids: number[]): Pr
         id,
         {
           employee,
+          isLeaving: !isEmployedIn({ ...monthOfNumber(monthNumber(month) + 1), timezone: firm.timezone }, employee),
           duty: duties.get(id),
           structures: structures.get(id) ?? [],
           loans: loans.get(id) ?? [],
@@ -138,7 +147,7 @@ async function readHistory(
   loans: ByEmployee<RecordOf<'advance'>>,
   arrears: ByEmployee<RecordOf<'arrears'>>,
 ): Promise<RecordOf<'payslips'>[]> {
-  const people = isBonusMonth(month) ? ids : [...new Set([...loans.keys(), ...arrears.keys()])]
+  const people = monthsOfBonus(month) ? ids : [...new Set([...loans.keys(), ...arrears.keys()])]
   if (!people.length) return []
   const begun = [...loans.values()].flat().map((loan) => Number(valuesOf(loan).year?.id))
   const madeGood = [...arrears.values()].flat().map((arrear) => Number(valuesOf(arrear).arrearYear?.id))

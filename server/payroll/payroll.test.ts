@@ -163,6 +163,21 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     expect(paid).toEqual([0, 0, 250])
   })
 
+  it('pays the bonus of who has left in the month in which all others get theirs', async () => {
+    const left = await works.hire('Left Early')
+    await salary(left, { basicSalary: 10000, bonusPolicy: 'yearly', bonus: 100 })
+    await works.allocate(left, '2026-11-01', '2026-12-31')
+    await works.pay('11', '2026', { employeeId: [left] })
+    await works.pay('12', '2026', { employeeId: [left] })
+    const chosen = { employeeId: [left], contractId: [works.firstContract] }
+    expect(await works.pay('01', '2027', chosen)).toEqual([])
+    const title = 'Left Early'
+    expect(await works.pay('03', '2027', chosen)).toEqual([{ title, status: 'Created' }])
+    expect(await works.payslip(left, '03')).toMatchObject({ bonus: 200, totalEarnings: 200, netSalary: 200, attendanceDays: 0 })
+    expect(await works.pay('03', '2027', chosen)).toEqual([{ title, status: 'Updated' }])
+    expect(await works.pay('03', '2028', chosen)).toEqual([])
+  })
+
   const salary = (employee: number, values: object) =>
     works.boss.apply('salarystructure', 'create', null, { employeeId: [employee], month: '01', year: '2026', ...values })
 
@@ -260,6 +275,24 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     expect(status).toBe(`Created. Not deducted: ${(2000 - advance).toFixed(2)} of the loan`)
   })
 
+  it('says when nobody has entered how a loan is taken back', async () => {
+    const debtor = await works.hire('Without Instalments')
+    await works.allocate(debtor, '2026-09-01')
+    await works.boss.apply('advance', 'create', null, { employeeId: [debtor], month: '09', year: '2026', advance: 5000 })
+    expect(await works.pay('09', '2026', { employeeId: [debtor] })).toEqual([
+      { title: 'Without Instalments', status: 'Created. Not deducted: 5000.00 of a loan without "Deduction Per Month"' },
+    ])
+  })
+
+  it('says what somebody owes when he leaves', async () => {
+    const leaver = await works.hire('Leaves Owing', { dateOfLeaving: day('2026-12-01') })
+    await works.allocate(leaver, '2026-11-01')
+    await works.boss.apply('advance', 'create', null, { employeeId: [leaver], month: '11', year: '2026', advance: 2000, emi: 500 })
+    const statusOf = async (month: string) => (await works.pay(month, '2026', { employeeId: [leaver] }))[0].status
+    expect(await statusOf('11')).toBe('Created')
+    expect(await statusOf('12')).toBe('Created. Not deducted: 1000.00 of the loan that is due later')
+  })
+
   it('pays arrears in instalments that add up, and insures them by the month that they are for', async () => {
     const { boss } = works
     const late = await works.hire('Late', { employeeType: 'dailyWager' })
@@ -325,6 +358,23 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     expect(await works.pay('07', '2026', { employeeId: [stranger] })).toEqual([])
     const second = await test.system.runs.inTurn(works.boss.businessId, 'payroll', () => works.pay('07'))
     expect(second).toContain('422 Payslips are being made already')
+  })
+
+  it('keeps the sheets of whom it has paid when he is hired anew or his contract is renewed', async () => {
+    const { boss } = works
+    const [again, renewed, unpaid] = [await works.hire('Again'), await works.hire('Renewed'), await works.hire('Unpaid')]
+    const contract = await works.contract()
+    for (const id of [again, unpaid]) await works.allocate(id, '2026-04-01', '2026-04-30')
+    await works.allocate(renewed, '2026-04-01', '2026-04-30', { contractId: [contract] })
+    const chosen = { employeeId: [again, renewed, unpaid], month: '04', year: '2026' }
+    await works.pay('04', '2026', chosen)
+    const slips = await boss.list('payslips', { attributes: { customFields: { ...chosen, employeeId: [again, renewed] } } })
+    for (const { id } of slips) await boss.apply('payslips', 'approve', id)
+    await boss.apply('contracts', 'edit', contract, { contractPeriod: period('2026-05-01', null) })
+    for (const id of [again, unpaid]) await boss.apply('employees', 'edit', id, { dateOfJoining: day('2026-05-01') })
+    await keepAttendanceSheets(test.system, { businessId: boss.businessId, createdBy: boss.employeeId, month: 4, year: 2026 })
+    const sheets = await boss.list('attendancesheets', { attributes: { customFields: chosen } })
+    expect(sheets.map(({ name }: any) => name).sort()).toEqual(['Again', 'Renewed'])
   })
 
   it('has the sheets of a month that is not paid yet', async () => {
@@ -424,6 +474,31 @@ describe.each(testEngines)('payroll on %s', (engine) => {
       { title: 'Present', status: 'Not made', err: 'Present has attendance, but no allocation in August 2026.' },
       { title: 'Posted Clerk', status: 'Not made', err: `Contract ${unnamed} has no "Contract Period", and he is allocated.` },
       { title: 'Too Early', status: 'Not made', err: `Contract ${lapsed} begins on 01-09-2026, and he is allocated before.` },
+    ])
+  })
+
+  it('names who was on duty before he joined or after he left', async () => {
+    const [back, again, late, anew] = [
+      await works.hire('Came Back', { dateOfLeaving: day('2026-03-31') }),
+      await works.hire('Planned Again', { dateOfLeaving: day('2026-03-31') }),
+      await works.hire('Late Entry', { dateOfJoining: day('2026-08-10') }),
+      await works.hire('Hired Anew', { dateOfJoining: day('2026-08-24') }),
+    ]
+    for (const id of [back, late]) {
+      await works.allocate(id, '2026-01-01')
+      for (const date of ['2026-08-06', '2026-08-07']) await works.attend(id, date)
+    }
+    await works.attend(back, '2026-08-08', { attendanceType: 'A' })
+    await works.allocate(again, '2026-08-17')
+    await works.allocate(anew, '2026-07-01', '2026-08-05')
+    await works.allocate(anew, '2026-08-24')
+    const later = (name: string) => `${name} left on 31-03-2026, but is on duty later. Correct "Date of Leaving".`
+    const early = (name: string, joined: string) => `${name} joined on ${joined}, but is on duty before. Correct "Date of Joining".`
+    expect((await works.pay('08', '2026', { employeeId: [back, again, late, anew] })).filter(({ err }) => err)).toEqual([
+      { title: 'Came Back', status: 'Not made', err: later('Came Back') },
+      { title: 'Planned Again', status: 'Not made', err: later('Planned Again') },
+      { title: 'Late Entry', status: 'Paid in part', err: `${early('Late Entry', '10-08-2026')} Not paid: 06-08-2026 to 07-08-2026.` },
+      { title: 'Hired Anew', status: 'Paid in part', err: `${early('Hired Anew', '24-08-2026')} Not paid: 01-08-2026 to 05-08-2026.` },
     ])
   })
 

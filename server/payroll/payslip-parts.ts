@@ -11,6 +11,8 @@ import { earningHeads, earningsOf, heads, type Work } from './salary'
 /** Everything that the records say about somebody's pay. */
 export interface Payee {
   employee: RecordOf<'employees'>
+  /** No pay follows from which more could be deducted. */
+  isLeaving: boolean
   /** None for somebody who is only due an arrear or a reimbursement. */
   duty?: Duty
   structures: RecordOf<'salarystructure'>[]

@@ -15,7 +15,7 @@ import { wholeLines } from './wage-lines'
 
 /** One regular payslip, and one for each month of which arrears are paid. None where nothing is due. */
 export function payslipsOf(payee: Payee, month: PayMonth, rulesOf: (month: PayMonth) => PayRules, office: Office): Draft[] {
-  const isPaid = payee.duty || payee.reimbursements.length > 0
+  const isPaid = payee.duty || payee.reimbursements.length > 0 || periodicBonus([], payee.history, month).paid > 0
   const arrears = arrearsDue(payee.arrears, month).map((due) => arrearPayslip(payee, due, month, rulesOf(due.month), office))
   return [...(isPaid ? [regularPayslip(payee, rulesOf(month), office)] : []), ...arrears]
 }
@@ -38,6 +38,7 @@ function regularPayslip(payee: Payee, rules: PayRules, office: Office): Draft {
   const { wages: esiWages, ...insurance } = stateInsurance(extra.otherIncome ? [...places, beside] : places, values, rules)
   const tax = professionalTax(works, totalEarnings, rules)
   const welfare = welfareFund(works, values, totalEarnings, rules)
+  const loan = loanDue(loans, repaidBy(history), rules.month)
   const { deducted, notes } = deduct(totalEarnings, {
     pf: fund.pf,
     esi: insurance.esi,
@@ -47,8 +48,10 @@ function regularPayslip(payee: Payee, rules: PayRules, office: Office): Draft {
       payee.deductions,
       ({ attributes: { customFields } }) => (customFields.penalty ?? 0) + (customFields.otherDeductions ?? 0),
     ),
-    advance: loanDue(loans, repaidBy(history), rules.month),
+    advance: loan.due,
   })
+  if (loan.later && payee.isLeaving) notes.push(`${loan.later.toFixed(2)} of the loan that is due later`)
+  else if (loan.unplanned) notes.push(`${loan.unplanned.toFixed(2)} of a loan without "Deduction Per Month"`)
 
   const pfShares = spread(deducted.pf, wages.parts)
   const esiShares = spread(deducted.esi, esiWages.slice(0, works.length))

@@ -1,0 +1,70 @@
+/**
+ * Days on which somebody was on duty, though by his record he is not employed: he came back, or began earlier. Plans begin before
+ * people and outlast them, so a planned day alone tells nothing.
+ */
+import type { RecordOf, ValuesOf } from 'core/brxl/records'
+import { formatBusinessDate } from 'core/utils/vyx-template/business-date'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { grouped } from 'core/utils/vyx-utility/grouped'
+import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
+import type { DeployedContract, Deployment } from './deployment'
+import type { LostDays } from './lost-days'
+import { nameOf } from './names'
+
+interface Presence {
+  employee?: RecordOf<'employees'>
+  day: Date
+}
+
+export function daysUnemployed(contract: DeployedContract, deployment: Deployment): LostDays[] {
+  const presences = [...attendedIn(contract), ...plannedApart(contract, deployment)]
+  return [...grouped(presences, ({ employee }) => employee?.id).values()].flatMap((own) => {
+    const lost = grouped(own, (presence) => whyUnemployed(presence, deployment.timezone))
+    lost.delete(undefined)
+    return [...lost].map(([why, some]) => ({
+      employeeId: some[0].employee!.id,
+      contractId: contract.contractRow.id,
+      why: () => why!,
+      days: some.map(({ day }) => day),
+    }))
+  })
+}
+
+const attendedIn = ({ attRows }: DeployedContract): Presence[] =>
+  attRows
+    .filter((row) => valuesOf(row).attendanceType?.id === 'P')
+    .map((row) => ({ employee: firstPicked(valuesOf(row).employeeId), day: new Date(row.txnDate!) }))
+
+function plannedApart({ alcRows }: DeployedContract, { month, year, timezone }: Deployment): Presence[] {
+  const [first, last] = [vyxUtility.getFirstDateOfMonth, vyxUtility.getLastDateOfMonth].map((dateOf) => dateOf(month, year, timezone))
+  return alcRows.flatMap((row) => {
+    const employee = firstPicked(valuesOf(row).employeeId)
+    const runs = valuesOf(row).allocationPeriod?.filter((run) => isApart(run, row, employee)) ?? []
+    return runs.flatMap(({ min, max }) => {
+      const [from, to] = [Math.max(Date.parse(min!), first.getTime()), Math.min(max ? Date.parse(max) : Infinity, last.getTime())]
+      return from <= to ? vyxUtility.getDatesFromDateRange(from, to).map(({ dt }) => ({ employee, day: dt })) : []
+    })
+  })
+}
+
+type Run = NonNullable<ValuesOf<'allocation'>['allocationPeriod']>[number]
+
+/** Who is hired anew has worked by a plan that ended before he joined. Who has come back was planned when he had left already. */
+function isApart({ min, max }: Run, { creationDate }: RecordOf<'allocation'>, employee?: RecordOf<'employees'>): boolean {
+  const { dateOfJoining, dateOfLeaving } = valuesOf(employee)
+  if (!min) return false
+  if (dateOfJoining && max && max < dateOfJoining) return true
+  return Boolean(dateOfLeaving && creationDate && min > dateOfLeaving && creationDate > dateOfLeaving)
+}
+
+function whyUnemployed({ employee, day }: Presence, timezone: string): string | undefined {
+  const { dateOfJoining, dateOfLeaving } = valuesOf(employee)
+  const written = (date: string) => formatBusinessDate(date, 'dd-MM-yyyy', timezone)
+  if (dateOfJoining && day < new Date(dateOfJoining)) {
+    return `${nameOf(employee!)} joined on ${written(dateOfJoining)}, but is on duty before. Correct "Date of Joining".`
+  }
+  if (dateOfLeaving && day > new Date(dateOfLeaving)) {
+    return `${nameOf(employee!)} left on ${written(dateOfLeaving)}, but is on duty later. Correct "Date of Leaving".`
+  }
+  return undefined
+}
