@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { field, lines, openFolder, pick, press, rows } from './folders'
+import { create, field, lines, openFolder, pick, press, rows } from './folders'
 import { makeFirm, onTop, readMessage } from './people'
 import { cell, daysOf, makeRoster, makeSite, openRoster, run, showMonth, storedPeriods } from './rosters'
 import { expect, test } from './system'
@@ -16,7 +16,21 @@ test('on a phone a tap opens the day', async ({ page, system, isMobile }) => {
   await expect(cell(page, 0, '4')).toHaveText('N')
   await save(page, 'Save 1 change').click()
   await expect(save(page)).toBeDisabled()
-  expect((await storedPeriods(firm.ask))['Ravi Kumar']).toEqual(['2026-07-01 2026-08-03 E', '2026-08-04 2026-08-04 N', '2026-08-05 open E'])
+  // Without Enter "Save" also takes the day that is still open.
+  await cell(page, 0, '5').tap()
+  await onTop(page).locator('.cell-form select').first().selectOption({ label: 'N' })
+  await save(page).tap()
+  await expect(cell(page, 0, '5')).toHaveText('N')
+  await expect(save(page)).toBeDisabled()
+  expect((await storedPeriods(firm.ask))['Ravi Kumar']).toEqual(['2026-07-01 2026-08-03 E', '2026-08-04 2026-08-05 N', '2026-08-06 open E'])
+})
+
+test('on a phone nobody reads of an empty month who may not see the roster', async ({ page, system }) => {
+  const firm = await makeRoster(system)
+  await create(firm.ask, 'employees', 'Mira', { employeeName: 'Mira', password: firm.password, groups: ['team'] })
+  await openRoster(page, { ...firm, admin: 'Mira' })
+  await expect(onTop(page).getByText('You may not see the roster.')).toBeVisible()
+  await expect(onTop(page).getByText(/Nobody is allocated/)).toHaveCount(0)
 })
 
 test('on a phone with large text there is room for the days', async ({ page, system, isMobile }) => {

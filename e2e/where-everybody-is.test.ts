@@ -202,7 +202,7 @@ test('a saved distance report opens from the menu, and a contact leads to his wa
   await expect(field(page, 'employeeIds')).toContainText('admin')
 })
 
-test('a sales manager finds the live map, and reads there who is silent', async ({ page, system }) => {
+test('a sales manager finds the live map, and reads there who is silent', async ({ page, system, isMobile }) => {
   const firm = await makeFirm(system)
   await track(firm.ask, 'guards', 'enforced')
   const ravi = await hire(system, firm, 'Ravi')
@@ -220,6 +220,13 @@ test('a sales manager finds the live map, and reads there who is silent', async 
   await onTop(page).getByRole('button', { name: '2 Inactive Users' }).click()
   const people = onTop(page).getByRole('region', { name: 'People and sites' }).getByRole('listitem')
   await expect(people).toHaveText([/Ravi.*Last seen \d\d-\d\d-\d{4} \d+:\d\d[AP]M/, /Sunil.*No position/])
+
+  if (!isMobile) return
+  // The keyboard takes the rest.
+  await page.setViewportSize({ width: 390, height: 500 })
+  await onTop(page).getByPlaceholder('Search Team Members').pressSequentially('sun')
+  await expect(people).toHaveText([/Sunil/])
+  await expect(people).toBeInViewport({ ratio: 0.9 })
 })
 
 test('whoever writes a visit reads why it has no position, and marks it on the map', async ({ page, context, system }) => {

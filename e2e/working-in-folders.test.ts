@@ -33,6 +33,15 @@ test('leaves are approved together, and the copy of one is a new leave', async (
   await expect(rows(page).filter({ hasText: 'One again' })).toContainText('Created')
 })
 
+test('the last line of a row on a phone is whole', async ({ page, system, isMobile }) => {
+  test.skip(!isMobile, 'A desk has one line for each record.')
+  const firm = await makeFirm(system)
+  await create(firm.ask, 'advance', 'Bicycle', { month: '12', year: '2026', advance: 5000, emi: 500 })
+  await page.setViewportSize({ width: 360, height: 640 })
+  await openFolder(page, firm, 'Employees', 'Loan/Advance')
+  await expect(rows(page).getByText('500.00', { exact: true })).toBeInViewport({ ratio: 0.95 })
+})
+
 test('who may see no payslips does not read that there are none', async ({ page, system }) => {
   const firm = await makeFirm(system)
   await create(firm.ask, 'employees', 'ravi', { employeeName: 'Ravi', password: firm.password, groups: ['team'] })

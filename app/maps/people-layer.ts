@@ -1,4 +1,4 @@
-import type { Marker, MarkerCluster, MarkerClusterGroup, MarkerClusterSpiderfyEvent, Point } from 'leaflet'
+import type { Marker, MarkerCluster, MarkerClusterGroup, MarkerClusterSpiderfyEvent, Point, PopupOptions } from 'leaflet'
 import type { Person } from './live-team'
 import { element, type MapKit } from './map-kit'
 import { type PinState, personPin } from './person-pin'
@@ -20,6 +20,8 @@ const manyMoves = 0.2
 const mostInColumn = 8
 /** Who is further away from the others has left them. In pixels. */
 const fanReach = 45
+/** The button for the list lies in the corner. */
+const besideOpener: PopupOptions = { autoPanPaddingTopLeft: [64, 8] }
 
 interface LayerOptions<Pinned> {
   /** Content of the pop-up. */
@@ -58,7 +60,7 @@ export function createPeopleLayer<Pinned extends PinnedPerson>(
         const isFollowed = person.id === followed
         const known = pins.get(person.id)
         if (known?.person === person && known.isFollowed === isFollowed) continue
-        const marker = known?.marker ?? L.marker(person.position).bindPopup(() => describe(pins.get(person.id)!.person))
+        const marker = known?.marker ?? L.marker(person.position).bindPopup(() => describe(pins.get(person.id)!.person), besideOpener)
         if (!known) added.push(marker)
         else if (!staysInFan(marker, person.position) && !marker.getLatLng().equals(person.position)) moved.push([marker, person])
         if (!known || lookOf(known.person) !== lookOf(person) || known.isFollowed !== isFollowed) {
