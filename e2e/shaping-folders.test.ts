@@ -304,6 +304,56 @@ test('a tap beside a name deletes nothing, half-written work is asked about, and
   await expect(rows(page).filter({ hasText: 'Jeep' })).toContainText(/Vehicle Number:\s*101(?!\.)/)
 })
 
+test('an open tab learns that a field became obligatory, and keeps what was typed', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await makeFolder(firm.ask, 'visits', 'Visits')
+  await configure(firm.ask, { 'visits.customField.zone': { id: 'zone', label: 'Zone', type: 'text', displayOrder: 1 } })
+  await openFolder(page, firm, 'Custom Folders', 'Visits')
+  await chooseAction(page, 'New Visits')
+  await type(page, 'Name', 'First')
+  const must = { id: 'guard', label: 'Guard', type: 'text', displayOrder: 2, validExpr: 'guard != null', validFailMsg: 'Who was there?' }
+  await configure(firm.ask, { 'visits.customField.guard': must })
+  await press(page, 'Save')
+  expect(await readMessage(page)).toContain('Who was there?')
+  await type(page, 'Zone', 'North')
+  await type(page, 'Guard', 'Ravi')
+  await press(page, 'Save')
+  await expect(rows(page).filter({ hasText: 'First' })).toContainText('Ravi')
+})
+
+test('who becomes an administrator finds his settings in the tab that he has open', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const { id } = await create(firm.ask, 'employees', 'ravi', { employeeName: 'Ravi', password: firm.password, groups: ['team'] })
+  await openFolder(page, { ...firm, admin: 'ravi' })
+  await openSettings(page)
+  await expect(onTop(page).getByRole('button', { name: 'My Profile' })).toBeVisible()
+  await expect(onTop(page).getByRole('button', { name: 'Folder Settings' })).toHaveCount(0)
+  await press(page, 'Back')
+  const userInput = { attributes: { customFields: { groups: ['team', 'admin'] } } }
+  await firm.ask('/txn/apply', { doctypeId: 'employees', txnId: 'edit', id, userInput })
+  await openSettings(page, 'Folder Settings')
+  await expect(onTop(page).getByRole('button', { name: 'New Folder' })).toBeVisible()
+})
+
+test('two administrators change the profile of the business, and what both have entered stays', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const { businessId } = (await firm.ask('/shells/list')).result[0].env
+  const place = `resources.profile.${businessId}.profile`
+  const write = (values: Values) =>
+    firm.ask('/settings/applyTransaction', { txnId: 'edit', userInput: { edits: { [place]: values }, scope: 'business' } })
+  await write({ email: 'old@example.com', panNo: 'AAAAA' })
+  await openFolder(page, firm)
+  await openSettings(page, 'Business Profile')
+  await type(page, 'Website URL', 'guards.example')
+  await onTop(page).getByLabel('PAN No', { exact: true }).fill('')
+  await write({ name: 'South Gate', email: 'new@example.com' })
+  await press(page, 'Save')
+  await expect(onTop(page).getByRole('heading', { name: 'Settings South Gate' })).toBeVisible()
+  const { profile } = (await firm.ask('/shells/business-env-list')).result[0].bsettings.resources.profile[businessId]
+  expect(profile).toMatchObject({ name: 'South Gate', email: 'new@example.com', websiteUrl: 'guards.example' })
+  expect(profile.panNo ?? null).toBeNull()
+})
+
 test('partners get what is ticked for their group', async ({ page, system }) => {
   const firm = await makeFirm(system)
   const partner = await makeFirm(system)

@@ -16,6 +16,8 @@ export interface AppEvents {
   /** Changes of the queue were sent and no answer came: nobody knows whether they are stored. They wait to be sent again. */
   changesUnanswered: { txnQueue: QueuedTxn[] }
   vyxNetworkStatusChanged: unknown
+  /** An answer of the server tells which version of the business's settings holds now. */
+  settingsVersionTold: number
   /** A link has asked the running phone app for a page. */
   vyxDeepLinkReceived: Record<string, never>
   vyxPushNotificationReceived: Record<string, unknown>

@@ -66,6 +66,7 @@ export const isUnanswered = ({ status = 0 }: { status?: number }) => status < 40
 
 const sessionHeader = 'X-ODBSESSID'
 const clockHeader = 'X-Device-Time'
+const settingsHeader = 'X-Settings-Version'
 const sessionKey = 'ODBSESSID'
 
 export function createHttp({ config, device, events, localStore }: Services): Http {
@@ -113,6 +114,8 @@ export function createHttp({ config, device, events, localStore }: Services): Ht
   function take<Reply>(address: string, { reply, text }: Answer, sent: RequestInit['headers'] = {}): Reply {
     keepSession(address, reply)
     if (device.info.isPhoneApp && isOwnServer(address)) noteServerTime(localStore, reply.headers.get('date'))
+    const version = isOwnServer(address) && Number(reply.headers.get(settingsHeader))
+    if (version) events.broadcast('settingsVersionTold', version)
     const data = readBody(text)
     if (reply.ok && data !== undefined) return data as Reply
     // An answer that took long may speak of the session before.

@@ -163,6 +163,8 @@ export function createRecordForm(options: FormOptions): RecordForm {
   /** The plain values that were typed, by their place. */
   const typed = new Map<string, unknown>()
   let definitions: FieldDef[] | undefined
+  /** Who has answered them. An administrator may change the folder while its form is open. */
+  let answeredBy: BusinessDoctypes | undefined
   let compiled: CompiledFields = {}
   let computed: ReadonlySet<string> = new Set()
   /** What changed since the fields were last asked for. */
@@ -316,7 +318,8 @@ export function createRecordForm(options: FormOptions): RecordForm {
   }
 
   function evaluate(doctypes: BusinessDoctypes) {
-    if (!definitions || !asksOnce) {
+    if (answeredBy !== doctypes || !asksOnce) {
+      answeredBy = doctypes
       const isFirst = !definitions
       define()
       // The first defaults may bring up further fields.

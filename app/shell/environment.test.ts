@@ -1,13 +1,16 @@
 import { createServices } from 'app/services'
 import { answering } from 'app/testing/answering'
 import { newBusinessArgs } from 'core/brxl/testing/new-business'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createLocalStore } from './local-store'
 
 const { bsettings, env, businessId } = newBusinessArgs()
 const partnerSettings = {
   folders: { folder: { 12: { shifts: { id: 'shifts', label: 'Shifts', templateId: 'tracking', enabled: true } } } },
 }
+
+/** Of what the server has now. */
+let settingsVersion = 7
 
 async function setUp() {
   const http = answering({
@@ -16,7 +19,7 @@ async function setUp() {
       result:
         filters.ownerBusinessId === 99
           ? []
-          : [filters.ownerBusinessId ? { id: 12, bsettings: partnerSettings } : { id: businessId, bsettings }],
+          : [filters.ownerBusinessId ? { id: 12, bsettings: partnerSettings } : { id: businessId, bsettings, settingsVersion }],
       rowCount: 1,
     }),
     '/shells/partner-env-list': { result: [{ id: 7, ownerBusinessId: 12, groups: ['customers'] }], rowCount: 1 },
@@ -54,4 +57,17 @@ test('a business that shares folders is asked for once', async () => {
   expect(vyxDoctypeService.forBusiness(12).getDocTemplateId('shifts')).toBe('tracking')
   expect(vyxShell.getProfileData().name).toBe('North Gate')
   await expect(vyxShell.loadBusiness(99)).rejects.toThrow('no longer shares')
+})
+
+test('settings that somebody else has changed are fetched once, and an older answer never replaces them', async () => {
+  const { vyxShell, events, http } = await setUp()
+  const fetches = () => http.asked.filter(({ route }) => route === '/shells/business-env-list').length
+  events.broadcast('settingsVersionTold', 7)
+  expect(fetches()).toBe(1)
+  settingsVersion = 9
+  for (const version of [9, 9, 7]) events.broadcast('settingsVersionTold', version)
+  await vi.waitFor(() => expect(vyxShell.getBusinessEnvData()?.settingsVersion).toBe(9))
+  expect(fetches()).toBe(2)
+  await vyxShell.updateBusinessEnvData({ id: businessId!, bsettings: {}, settingsVersion: 8 })
+  expect(vyxShell.getProfileData().name).toBe('North Gate')
 })

@@ -1,4 +1,4 @@
-import { readTimeout } from 'app/data/http'
+import { RequestError, readTimeout } from 'app/data/http'
 import type { ListReply, Row, RowsetParams } from 'app/data/vyx-rowset'
 import type { Services } from 'app/services'
 import type { BusinessSettings, FolderRow, PartnerEnv, UserEnv } from 'core/lib/vyx-doctypes'
@@ -30,6 +30,8 @@ export interface VyxShell extends FolderEntries {
   updateBusinessEnvData(row: BusinessEnvRow): Promise<void>
   /** Fetches settings anew: those of the user's business for who is about to change them, or of one that shares folders. */
   refreshSettings(businessId?: number): Promise<void>
+  /** Fetches anew who the user is and what he may do. */
+  refreshPerson(): Promise<void>
   applyAppSettings(edits: unknown, txnId?: string): Promise<BusinessEnvRow>
   deleteAppSettings(edits: unknown, txnId?: string): Promise<BusinessEnvRow>
   /** Settings of one folder of the user's business. */
@@ -86,10 +88,13 @@ const businessParams: RowsetParams = {
 const noSettings: BusinessSettings = Object.freeze({})
 
 export function createVyxShell(services: Services): VyxShell {
-  const { device, http, vyxRowset } = services
+  const { device, events, http, vyxRowset } = services
   const loads = new Map<number, Promise<void>>()
   const folderEntries = createFolderEntries(services)
   const isLoaded = shallowRef(false)
+  let followed = 0
+  // Phones fetch them from time to time, for people without a connection too.
+  if (!device.info.isPhoneApp) events.on('settingsVersionTold', followSettings)
 
   return {
     ...folderEntries,
@@ -126,10 +131,10 @@ export function createVyxShell(services: Services): VyxShell {
       if (row) updateBusinessEnvData({ ...row, bsettings })
     },
     updateBusinessEnvData,
-    async refreshSettings(businessId = getEnv().businessId) {
-      if (businessId && businessId !== getEnv().businessId) return askForBusiness(businessId)
-      const row = await firstRow('/shells/business-env-list', { doctypeId: 'businesses' })
-      if (row) await updateBusinessEnvData(row as BusinessEnvRow)
+    refreshSettings,
+    async refreshPerson() {
+      const row = await firstRow('/shells/list', { doctypeId: 'users' })
+      if (row) await vyxRowset.updateRowset(shellParams.name, 'create', row)
     },
     applyAppSettings: (edits, txnId = 'create') => writeSettings(edits, txnId),
     deleteAppSettings: (edits, txnId = 'delete') => writeSettings(edits, txnId),
@@ -164,7 +169,27 @@ export function createVyxShell(services: Services): VyxShell {
     return row ? withFrozenSettings(vyxRowset.follow(row) as BusinessEnvRow) : undefined
   }
 
+  async function refreshSettings(businessId = getEnv().businessId) {
+    if (businessId && businessId !== getEnv().businessId) return askForBusiness(businessId)
+    const row = await firstRow('/shells/business-env-list', { doctypeId: 'businesses' })
+    if (row) await updateBusinessEnvData(row as BusinessEnvRow)
+  }
+
+  /** A tab stays open for days, while an administrator adds a field that nobody may leave out. */
+  async function followSettings(version: number) {
+    if (version <= followed || !isLoaded.value) return
+    followed = version
+    const businesses = (vyxRowset.arr(businessParams.name) ?? []) as (BusinessEnvRow | null)[]
+    const old = businesses.filter((each) => each && (each.settingsVersion ?? version) < version)
+    await Promise.all(old.map((each) => refreshSettings(each!.id))).catch((failure) => {
+      // Without an answer the next one tries again.
+      if (failure instanceof RequestError && failure.status === undefined) followed = 0
+    })
+  }
+
   async function updateBusinessEnvData(row: BusinessEnvRow) {
+    // Of two answers the later one may have been asked for first.
+    if ((getBusinessEnvData(row.id)?.settingsVersion ?? 0) > (row.settingsVersion ?? Number.POSITIVE_INFINITY)) return
     await vyxRowset.updateRowset(businessParams.name, 'create', withFrozenSettings(row))
   }
 

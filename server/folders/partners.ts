@@ -18,6 +18,7 @@ import type { RecordRow, RowChange } from 'server/records/tables'
 import { Refusal } from 'server/refusal'
 import { raiseTakers } from 'server/settings/change'
 import { offerFolders } from 'server/settings/offers'
+import { refuseLostSites } from 'server/settings/site-codes'
 import type { System } from 'server/system'
 import { type Firm, rule } from 'server/txns/firm'
 import { editRecords } from 'server/txns/record-changes'
@@ -26,12 +27,28 @@ import type { FolderWork } from './folder-work'
 import { numberOf, sendLater } from './team'
 
 export const partners: FolderWork = {
-  keep: findBusinesses,
+  async keep(txn, changes) {
+    for (const { before, after } of changes) if (before && !after.deleted) await keepSites(txn, before, after)
+    return findBusinesses(txn, changes)
+  },
   async written({ db, businessId }, changes) {
     if (changes.some(({ before, after }) => !vyxUtility.isEqual(accessOf(before), accessOf(after)))) await raiseTakers(db, businessId)
     return false
   },
   plain: true,
+}
+
+/** Contracts and the people who work under them stay at a customer's sites. */
+function keepSites({ db }: RecordRun, before: RecordRow, after: RecordRow) {
+  const customerId = [after.id]
+  return refuseLostSites(db, after.ownerBusinessId, {
+    before: valuesOf(before),
+    after: valuesOf(after),
+    uses: ({ locationCode, shiftCode }) => ({
+      contracts: { customerId, contractItems: [{ locationCode, shiftCode }] },
+      allocation: { customerId, locationCode, ...(shiftCode && { allocationPeriod: [{ shiftCode }] }) },
+    }),
+  })
 }
 
 /** A partner's groups decide which folders his business sees. */

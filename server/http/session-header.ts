@@ -15,6 +15,8 @@ declare module 'fastify' {
 export const sessionHeader = 'x-odbsessid'
 /** What time it is for the phone that sends something, in milliseconds since 1970. */
 export const clockHeader = 'x-device-time'
+/** Of the caller's business, so that an open tab learns of a change by whatever it asks. */
+const settingsHeader = 'x-settings-version'
 const sessionCookie = 'ODBSESSID'
 const month = 30 * 24 * 3600
 
@@ -43,10 +45,11 @@ export async function answerSession(system: System, reply: FastifyReply, id: str
 
 /** All routes that are added to `server` afterwards are for people who are signed in. */
 export function requireSession(server: FastifyInstance, system: System) {
-  server.addHook('onRequest', async (request) => {
+  server.addHook('onRequest', async (request, reply) => {
     const session = await findSession(system, sessionId(request))
     if (!session) throw new Refusal(401, 'Your session has ended. Please sign in again.')
     request.session = session
+    reply.header(settingsHeader, session.settingsVersion)
   })
   server.addHook('preHandler', ({ session }, _reply, done) => loggedFor(session.businessId, done))
 }

@@ -101,6 +101,34 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
     expect(await upload('employees', lines('Guard', '9800000001'))).toEqual(['Row 2: imported already', '* Row 4: Ravi', 'end'])
   })
 
+  it('fits that was filled before its fields got other names', async () => {
+    const place = `folders.folder.${boss.businessId}.employees.customField`
+    const { customField } = (await boss.post('/shells/business-env-list', {})).body.result[0].bsettings.folders.folder[boss.businessId]
+      .employees
+    const rename = (label?: string) => {
+      const named = ['pfNo', 'weeklyRestPolicyItems'].map((id) => [
+        `${place}.${id}`,
+        { ...customField[id], ...(label && { label: `${label} ${id}` }) },
+      ])
+      return boss.post('/settings/applyTransaction', { txnId: 'edit', userInput: { edits: Object.fromEntries(named), scope: 'business' } })
+    }
+    expect(await rename('New')).toMatchObject({ status: 200 })
+    const rows = {
+      Employees: [
+        ['No.', 'Employee Name', 'PF No'],
+        [1, 'Old Template', 'MH/77'],
+      ],
+      'Weekly Rest Policy Items': [
+        ['No.', 'Weekly Rest Policy'],
+        [1, 'Every Monday'],
+      ],
+    }
+    expect(await upload('employees', rows)).toEqual(['* Row 2: Old Template', 'end'])
+    const [{ attributes }] = await boss.list('employees', { employeeName: 'Old Template' })
+    expect(attributes.customFields).toMatchObject({ pfNo: 'MH/77', weeklyRestPolicyItems: [{ weeklyRestPolicy: { id: 'everyMonday' } }] })
+    await rename()
+  })
+
   it('refuses people and things without a name', async () => {
     const refused = (label: string) => [`Row 2: ${label} is missing.`, '* Row 3: Kavita', 'end']
     const rows = (heading: string, other: string) => ({

@@ -29,7 +29,8 @@ export function linesOf([records, ...lists]: [SheetPlan, ...SheetPlan[]], [first
 
   for (const sheet of others) {
     if (sheet.name === choicesSheet || !sheet.rows.some(isFilled)) continue
-    const plan = lists.find(({ name }) => name.toLowerCase() === sheet.name.trim().toLowerCase())
+    const wanted = sheet.name.trim().toLowerCase()
+    const plan = lists.find(({ name }) => name.toLowerCase() === wanted) ?? lists.find(({ list }) => isIdOf(list!, wanted))
     if (!plan) throw new Refusal(422, `The sheet "${sheet.name}" is unknown. Please delete it, or name it as in the template.`)
     for (const [number, entries] of grouped(linesIn(sheet, plan.columns), (line) => line.number)) {
       const owners = byNumber.get(number) ?? []
@@ -71,6 +72,9 @@ function fieldsOf(sheet: string, headings: Cell[], rows: Cell[][], columns: Colu
   return fields
 }
 
+/** Most ids are the words of the first label. So a template that was filled before a field got another one still fits. */
+const isIdOf = (field: FieldDef, words: string) => fieldId(field).toLowerCase() === words.toLowerCase().replaceAll(' ', '')
+
 /** By its heading in the template, by label or by id. */
 function fieldNamed(sheet: string, heading: string, columns: Column[]): FieldDef {
   const wanted = heading.toLowerCase()
@@ -81,7 +85,7 @@ function fieldNamed(sheet: string, heading: string, columns: Column[]): FieldDef
     const headings = labelled.map((column) => `"${column.heading}"`).join(' or ')
     throw new Refusal(422, `Sheet "${sheet}": "${heading}" names several columns. Please write ${headings}.`)
   }
-  const found = exact ?? labelled[0] ?? columns.find(({ field }) => isNamed(fieldId(field)))
+  const found = exact ?? labelled[0] ?? columns.find(({ field }) => isIdOf(field, wanted))
   if (!found) throw new Refusal(422, `Sheet "${sheet}": the column "${heading}" is unknown. The template shows all that there are.`)
   return found.field
 }

@@ -64,13 +64,13 @@ function filterFields(doctypes: VyxDoctypes, { id, args, fields }: Folder): Fiel
   ]
 }
 
-/** These say which folder is listed. "Upload Data" has a field of that name. */
-const addressing = ['doctypeId', 'targetBusinessId']
+/** These say what is listed and how. "Upload Data" has a field `doctypeId`, and a firm's own one may be called `title`. */
+const ofRequest = ['doctypeId', 'targetBusinessId', 'queryName', 'title', 'orderBy', 'orderDir']
 
 /** Clients name a field by id or path, nested or with dots. */
 function givenValue(filters: Filters, field: FieldDef): unknown {
   const path = fieldPath(field)
-  const names = new Set([fieldId(field), path, path.replace('attributes.customFields.', '')].filter((name) => !addressing.includes(name)))
+  const names = new Set([fieldId(field), path, path.replace('attributes.customFields.', '')].filter((name) => !ofRequest.includes(name)))
   for (const name of names) {
     const value = Object.hasOwn(filters, name) ? filters[name] : vyxUtility.getObjectValueByKey(filters, name)
     if (!isEmpty(value)) return value

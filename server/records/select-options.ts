@@ -28,6 +28,12 @@ const retiredOption = (field: FieldDef, id: unknown) =>
 
 export const optionIds = (field: FieldDef): string[] => [...optionsOf(field).keys()]
 
+/** With those that are not offered any more. */
+export const knownOptionIds = (field: FieldDef): string[] => [
+  ...optionIds(field),
+  ...((field.source?.retired as Option[] | undefined) ?? []).map((option) => String(idOf(field, option))),
+]
+
 /** An option that was deleted may still be stored, so a label counts only where no id has that name. */
 function labelled(field: FieldDef, given: unknown): Option | undefined {
   if (typeof given !== 'string') return undefined

@@ -8,7 +8,7 @@ import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import type { Folder } from 'server/records/folder'
 import { fieldId, folderPlan } from 'server/records/folder-plan'
-import { chosenOption, optionIds } from 'server/records/select-options'
+import { chosenOption, knownOptionIds } from 'server/records/select-options'
 import { isoText } from 'server/records/tables'
 import { pickedFolder } from 'server/records/values'
 import { Refusal } from 'server/refusal'
@@ -120,7 +120,7 @@ export function rowSource(query: RowQuery, reads: Read[], param: Param, more = '
         `coalesce((select picked.name from ${picked.name} as picked where picked.owner_business_id = ${owner}
           and picked.id = ${picked.named ? id : `vyx_number(${id})::bigint`}), ${id})`
     }
-    const texts = param(JSON.stringify(Object.fromEntries(optionIds(field).map((id) => [id, memberOf(field, id, member)]))))
+    const texts = param(JSON.stringify(Object.fromEntries(knownOptionIds(field).map((id) => [id, memberOf(field, id, member)]))))
     return (id) => `coalesce(${texts}::jsonb ->> ${id}, ${id})`
   }
 }

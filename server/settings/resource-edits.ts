@@ -21,6 +21,7 @@ import { storedValue } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 import type { Edit } from './edits'
 import { fieldsOf } from './shared-folders'
+import { type Place, refuseLostSites } from './site-codes'
 import { foldersOf } from './tree'
 import { refuseTemplate, refuseUnreadableFilter, refuseUnusableFilter, refuseWrongText } from './trial'
 
@@ -170,8 +171,13 @@ export function writeProfile({ change: { system, session, db, businessId, before
   if (typeof name !== 'string' || !name.trim()) throw new Refusal(422, 'Enter the name of the business.')
   const profile = { ...stored, ...Object.fromEntries(converted), name, bxhandle: stored?.bxhandle }
   afterwards(() => refuseOtherLogo(db, businessId, Number(idOf(profile.logo))))
+  afterwards(() => refuseLostSites(db, businessId, { before: stored ?? {}, after: profile, uses: invoicesFrom }))
   return profile
 }
+
+/** An invoice prints the address and the GSTIN of the office that it comes from. */
+const invoicesFrom = ({ locationCode, shiftCode }: Place): Record<string, Json> =>
+  shiftCode ? {} : { invoices: { businessLocationId: locationCode } }
 
 /** A logo stands on everything that the business prints. */
 async function refuseOtherLogo(db: Db, businessId: number, id: number) {

@@ -225,6 +225,31 @@ describe.each(testEngines)('an administrator shapes a folder on %s', (engine) =>
     for (const id of ['edit', 'print']) expect(await writeTxn(id, {}, 'txnCreate')).toMatchObject(refused(`"${id}" already exists.`))
   })
 
+  it('where a field stays as long as a saved filter asks for it or a report shows it', async () => {
+    await writeField('zone', { label: 'Zone', type: 'select', datasource: 'results', includeInFilters: true }, 'create')
+    const filter = `resources.filter.${boss.businessId}.good`
+    const report = `resources.report.${boss.businessId}.zones`
+    await write({ [filter]: { title: 'Good ones', doctypeId: 'visits', attributes: { customFields: { zone: 'good' } } } })
+    expect(await writeField('zone', { type: 'select', datasource: 'results', allowMultiple: true })).toMatchObject(done)
+    const needed = refused('"zone" is needed by "Good ones" in Visits.')
+    expect(await writeField('zone', { type: 'select', datasource: 'results', allowMultiple: true, includeInFilters: false })).toMatchObject(
+      needed,
+    )
+    expect(await remove('visits.customField.zone')).toMatchObject(needed)
+    await post('delete', { path: filter, scope: 'business' })
+    await write({ [report]: { title: 'Zones', dataSource: 'visits', projections: { cols: [{ header: 'Zone', expr: 'zone' }] } } })
+    expect(await remove('visits.customField.zone')).toMatchObject(refused('"zone" is needed by "Zones" in Reports.'))
+    await post('delete', { path: report, scope: 'business' })
+    expect(await remove('visits.customField.zone')).toMatchObject(done)
+  })
+
+  it('where a field may be called as the title of a saved filter', async () => {
+    await writeField('title', { label: 'Title', includeInFilters: true }, 'create')
+    await keep({ title: 'Dr' }, {})
+    expect(await boss.list('visits', { title: 'New ones' })).toHaveLength(2)
+    expect(await boss.list('visits', { attributes: { customFields: { title: 'dr' } } })).toHaveLength(1)
+  })
+
   it('where rules name only what there is', async () => {
     await writeField('zone', { validExpr: 'zone != "x"' }, 'create')
     expect(await writeField('note', { visibleExpr: 'zon == "North"' }, 'create')).toMatchObject(refused('There is no "zon" in Visits.'))
@@ -291,6 +316,8 @@ describe.each(testEngines)('an administrator shapes a folder on %s', (engine) =>
     const good = { id: 'results', data: [{ id: 'good', label: 'Good' }] }
     expect(await write({ [`${source}.results`]: good })).toMatchObject(done)
     expect(await boss.list('visits')).toMatchObject([{ attributes: { customFields: { result: { id: 'bad', label: 'Bad' } } } }])
+    const config = { dataSource: 'visits', projections: { cols: [{ header: 'Result', expr: 'result' }] } }
+    expect((await boss.post('/reports/view', { config })).body).toMatchObject([{ Result: 'Bad' }])
     const { leaveStatus, results } = (await settings()).resources.datasource[boss.businessId]
     expect(results).toEqual({ ...good, label: 'Results', retired: [{ id: 'bad', label: 'Bad' }] })
     const withoutApproved = leaveStatus.data.filter(({ id }: { id: string }) => id !== 'approved')

@@ -1,9 +1,9 @@
 /** What records hold decides how their fields can change: no value gets lost, and none remains that its field cannot read. */
 import { folderRowOf } from 'core/brxl/components/settings'
-import { type DoctypeArgs, deliveredDefinition, type FieldDef, rulesWith } from 'core/lib/vyx-doctypes'
+import { type DoctypeArgs, deliveredDefinition, type FieldDef, rulesWith, viewsWith } from 'core/lib/vyx-doctypes'
 import type { StoredFieldType } from 'core/utils/vyx-utility/records'
 import { attributePlace, columnPlace, type Place } from 'server/records/places'
-import { optionIds } from 'server/records/select-options'
+import { knownOptionIds } from 'server/records/select-options'
 import { type RecordTable, tableOf } from 'server/records/tables'
 import { labelOf, pickedFolder } from 'server/records/values'
 import { Refusal } from 'server/refusal'
@@ -45,6 +45,7 @@ function customFields({ system }: Change, args: DoctypeArgs, folderId: string): 
 
 async function followField(records: Records, before: FieldDef | undefined, field: FieldDef) {
   if (!before) return refuseUnfitValues(records, field)
+  if (before.includeInFilters && !field.includeInFilters) refuseLostFilter(records, field)
   await followType(records, before, field, (param) => attributePlace(param, ['customFields', field.id!]))
   if (before.type !== 'recordset') return
   for (const column of before.recordDef ?? []) {
@@ -53,6 +54,11 @@ async function followField(records: Records, before: FieldDef | undefined, field
     if (now) await followType(records, column, now, place, field.id)
     else await refuseLostColumn(records, field.id!, column, place)
   }
+}
+
+function refuseLostFilter({ after, folderId }: Records, field: FieldDef) {
+  const [view] = viewsWith(after)(folderId, field.id!)
+  if (view) throw new Refusal(422, `"${labelOf(field)}" is needed by "${view.name}" in ${view.folder}.`)
 }
 
 type PlaceFor = (param: Place['param']) => Place
@@ -65,7 +71,7 @@ async function followType(records: Records, before: FieldDef, field: FieldDef, p
     if (count) throw new Refusal(422, `${recordsHave(count)} ${what} in "${labelOf(before)}". Add a new field instead.`)
   }
   if (meaningOf(before) !== meaningOf(field)) return refuse(await isInTheWay(() => holdsValue), 'a value')
-  if (offersOthers(before, field)) refuse(await isInTheWay((param) => isNoneOf(param(labelledIds(field)))), 'a value')
+  if (offersOthers(before, field)) refuse(await isInTheWay((param) => isNoneOf(param(knownOptionIds(field)))), 'a value')
   if (had && !has) refuse(await isInTheWay(() => holdsSeveral), 'several values')
   if (field.type !== 'select' || had === has) return
   if (has) refuseRules(records, field, steps)
@@ -74,19 +80,13 @@ async function followType(records: Records, before: FieldDef, field: FieldDef, p
 
 /** Rules and steps were written for one choice. */
 function refuseRules({ change, after, folderId }: Records, field: FieldDef, [fieldId, columnId]: string[]) {
-  const [user] = rulesWith(change.system.doctypes, after)(folderId, fieldId, columnId)
+  const user = rulesWith(change.system.doctypes, after)(folderId, fieldId, columnId).find(({ takesSeveral }) => !takesSeveral)
   if (user) throw new Refusal(422, `"${labelOf(field)}" is needed by "${user.name}" in ${user.folder}, which expects one choice.`)
 }
 
 /** Another list of options, which may lack what records have. */
 const offersOthers = (before: FieldDef, field: FieldDef) =>
   field.type === 'select' && field.datasource !== before.datasource && !field.dataExpr && !pickedFolder(field)
-
-/** Options that are not offered any more still have their labels. */
-const labelledIds = (field: FieldDef) => [
-  ...optionIds(field),
-  ...((field.source?.retired as { id: unknown }[] | undefined) ?? []).map(({ id }) => String(id)),
-]
 
 /** Another meaning makes the stored values unreadable. */
 const meaningOf = (field: FieldDef) => [field.type, field.type === 'range' && (field.rangeType ?? 'number'), pickedFolder(field)].join()

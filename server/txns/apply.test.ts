@@ -20,7 +20,7 @@ const customField: Record<string, FieldDef> = {
   period: { type: 'range', label: 'Period', rangeType: 'date' },
   customerId: { type: 'docpicker', label: 'Customer', datasource: 'customers', overrideFields: { city: true } },
   lines: { type: 'recordset', label: 'Lines', recordDef: [{ id: 'qty', type: 'number', label: 'Qty' }] },
-  remarks: { type: 'text', label: 'Remarks' },
+  remarks: { type: 'text', label: 'Remarks', validExpr: 'remarks != "?"' },
   state: { type: 'select', label: 'State', datasource: 'state1', defaults: 'created', readonly: true },
   secret: { type: 'password', label: 'Secret' },
 }
@@ -145,6 +145,7 @@ describe.each(testEngines)('transactions on records on %s', (engine) => {
   it.each([
     ['a text in a number field', 'create', { rate: 'many' }, '422 Rate is not a number.'],
     ['an invalid value', 'create', { rate: -5 }, '422 Rate must be above zero.'],
+    ['one for which nobody wrote a message', 'create', { remarks: '?' }, '422 Remarks is not valid.'],
     ['a customer that does not exist', 'create', { customerId: [999] }, '422 Customer: this record does not exist.'],
     ['a state that only a step gives', 'edit', { state: 'approved' }, '403 "State" is changed by "Approve" or "reject".'],
     ['a transaction that does not exist', 'nothing', {}, '422 This transaction does not exist.'],

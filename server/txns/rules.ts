@@ -1,5 +1,6 @@
 /** What a client may not change although he may run the transaction. The form shows the same rules, and is not trusted. */
 import { expressionsOf } from 'core/brxl/components/per-library'
+import { defaultsOfType } from 'core/brxl/components/resources/resource-definitions'
 import { computedFields, mayBeginAhead, stepsOfField } from 'core/brxl/components/txns/txn-plan'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
@@ -117,9 +118,8 @@ export async function refuseInvalid(txn: RecordRun, { fields, posted, before, af
   const counts = ({ field, column }: Invalid) => posted.has(fieldId(field)) || (txn.session && !known.has(column ?? field.id))
   const messages: string[] = []
   for (const fault of found.filter(counts)) {
-    const message = fault.message || `${labelOf(fault.field)} is not valid.`
     const lines = fault.column ? await linesAtFault(txn, fault, after) : []
-    messages.push(...(lines.length ? lines.map((name) => `${name}: ${message}`) : [message]))
+    messages.push(...(lines.length ? lines.map((name) => `${name}: ${fault.message}`) : [fault.message]))
   }
   if (messages.length) throw new Refusal(422, [...new Set(messages)].join('\n'))
 }
@@ -141,7 +141,14 @@ interface Invalid {
   field: FieldDef
   /** The column of the list that is meant. */
   column?: string
-  message?: string | null
+  message: string
+}
+
+/** Where nobody wrote one, the usual text does not say which field is meant. */
+function messageOf(field: FieldDef): string {
+  const { type, validFailMsg } = field
+  const isWritten = validFailMsg && validFailMsg !== defaultsOfType(type)?.validFailMsg
+  return isWritten ? validFailMsg : `${labelOf(field)} is not valid.`
 }
 
 /** Of a list without lines no column can be wrong. */
@@ -151,9 +158,9 @@ function invalidFields(fields: FieldDef[], row: RecordRow): Invalid[] {
     .filter(({ visible }) => visible !== false)
     .flatMap((field): Invalid[] => {
       const columns = isEmpty(readValue(row, field)) ? [] : (field.recordDef ?? []).filter(isInvalid)
-      const own = isInvalid(field) ? [{ field, message: field.validFailMsg }] : []
+      const own = isInvalid(field) ? [{ field, message: messageOf(field) }] : []
       const turned = endsTooEarly(field, row) ? [{ field, message: `${labelOf(field)} ends before it begins.` }] : []
-      return [...own, ...turned, ...columns.map(({ id, validFailMsg }) => ({ field, column: `${field.id}.${id}`, message: validFailMsg }))]
+      return [...own, ...turned, ...columns.map((column) => ({ field, column: `${field.id}.${column.id}`, message: messageOf(column) }))]
     })
 }
 

@@ -2,7 +2,14 @@
 export { bindDoctypes } from 'core/brxl/components/per-library'
 export { expressionProblem, type TextUse, useOfText } from 'core/brxl/components/resources/expression-problem'
 export { newRecord, startValue } from 'core/brxl/components/resources/new-record'
-export { type NamedRule, rulesIn, rulesWith, rulesWithGroup, rulesWithOption } from 'core/brxl/components/resources/settings-rules'
+export {
+  type NamedRule,
+  rulesIn,
+  rulesWith,
+  rulesWithGroup,
+  rulesWithOption,
+  viewsWith,
+} from 'core/brxl/components/resources/settings-rules'
 export {
   definitionProblem,
   keepUnlistedKeys,

@@ -34,6 +34,7 @@ test.each([
   expect(problem(['leaves'], text, '', { use: 'rule', groups: ['sales', 'team'] })).toBe(expected)
 })
 
+const noCondition = '"leaveStatus" alone is no condition. Write "leaveStatus != null" to ask whether it is filled in.'
 const twoSigns = 'One "=" writes a value. Write "==" to compare.'
 
 test.each<[use: TextUse, text: string, expected: string | null]>([
@@ -44,6 +45,9 @@ test.each<[use: TextUse, text: string, expected: string | null]>([
   ['rule', 'some(employeeId, [each], each.id = 5)', twoSigns],
   ['rule', 'left = 5; left > 4', null],
   ['rule', 'lef = 5; 5 > 4', "Invalid field name: 'lef'"],
+  ['rule', 'leaveStatus', noCondition],
+  ['rule', 'id > 5 and (name == "a" or leaveStatus)', noCondition],
+  ['value', 'leaveStatus', null],
   ['search', 'leaveStatus = "approved"', twoSigns],
   ['search', 'getMonth(creationDate) == getCurrentMonth()', null],
   ['search', 'round(id) == 5', 'There is no function "round" in filters.'],

@@ -1,13 +1,14 @@
 /** Whether an expression can be read, does no more than it is there for, and names only what there is. */
 
 import { undeclaredValues } from 'core/brxl/templates/folders/starter-folders/undeclared-values'
-import type { DoctypeArgs, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import type { DoctypeArgs, FieldDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { isFunction, isOwnName } from 'core/utils/vyx-expression'
 import { recordMembers } from 'core/utils/vyx-utility/records'
 import { fnTable } from 'expressions/compile/sql/functions'
 import { type ExprNode, literalText, parse, processNodes, writesOfRule } from 'expressions/parse'
 import { readSettings } from '../settings'
 import { placesOf } from './named-fields'
+import { defaultsOfType } from './resource-definitions'
 import { reasonOf } from './stored-definitions'
 import { unknownGroups, unknownOptions } from './unknown-options'
 
@@ -64,6 +65,9 @@ export function expressionProblem(vyxDoctypes: VyxDoctypes, args: DoctypeArgs) {
       ...unknownCalls(args, statements, use),
       ...(groups ? unknownGroups(groups, statements) : []),
       ...(use === 'inputs' ? [] : unknownOptions(places, doctypeIds[0] ?? '', statements)),
+      ...(use === 'rule'
+        ? bareValues(statements.at(-1), (name) => (names.includes(name) ? undefined : fields.find(({ id }) => id === name)))
+        : []),
     ]
     const allowed = new Set(typeof before === 'string' ? [] : problemsIn(before))
     return problemsIn(tree).find((problem) => !allowed.has(problem)) ?? null
@@ -93,6 +97,16 @@ function unknownCalls(args: DoctypeArgs, statements: ExprNode[], use: TextUse): 
     if (!Object.hasOwn(readSettings(args, 'resources', 'sequence'), sequence)) found.push(`There is no sequence "${sequence}".`)
   })
   return found
+}
+
+/** Sentences about fields that stand in a rule in the place of a comparison: it would hold for no record. */
+function bareValues(node: ExprNode | undefined, fieldNamed: (name: string) => FieldDef | undefined): string[] {
+  if (node?.type === 'Operator' && ['and', 'or'].includes(node.value)) {
+    return [node.left, node.right].flatMap((side) => bareValues(side, fieldNamed))
+  }
+  const type = node?.type === 'Identifier' ? fieldNamed(node.value)?.type : undefined
+  if (type === 'switch' || !defaultsOfType(type)) return []
+  return [`"${node!.value}" alone is no condition. Write "${node!.value} != null" to ask whether it is filled in.`]
 }
 
 const firstStep = (path: string) => /^[^.[]*/.exec(path)![0]

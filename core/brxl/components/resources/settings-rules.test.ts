@@ -35,7 +35,17 @@ test('a field is needed by whoever names it, also through a picker, a loop, a li
     },
     resources: {
       datasource: { night: { label: 'Night visits', doctypeId: 'visits', filters: 'zone == {zone}' } },
-      filter: { north: { title: 'North', doctypeId: 'visits', brixel: 'zone == "North"', orderBy: 'zone' } },
+      filter: {
+        north: { title: 'North', doctypeId: 'visits', brixel: 'zone == "North"', orderBy: 'zone' },
+        south: { title: 'South', doctypeId: 'visits', attributes: { customFields: { zone: 'South', note: null } } },
+      },
+      report: {
+        zones: { title: 'Zones', dataSource: 'bills', projections: { cols: [{ header: 'Zone', expr: 'visit.zone' }] } },
+        parts: {
+          title: 'Parts',
+          config: [{ title: 'One', dataSource: 'visits', projections: { cols: [{ header: 'Zone', expr: 'zone' }] } }],
+        },
+      },
     },
   })
   expect(sentences(rulesWith(doctypes, args)('visits', 'zone'))).toEqual([
@@ -43,12 +53,16 @@ test('a field is needed by whoever names it, also through a picker, a loop, a li
     'Constraints in Visits',
     'Night visits in Data sources',
     'North in Visits',
+    'Parts in Reports',
+    'South in Visits',
+    'Zones in Reports',
     'every in Bills',
     'far in Bills',
     'note in Visits',
     'toVisits in Visits',
   ])
   expect(sentences(rulesWith(doctypes, args)('bills', 'zone'))).toEqual(['own in Bills', 'toBills in Visits', 'visit in Bills'])
+  expect(sentences(rulesWith(doctypes, args)('visits', 'note'))).not.toContain('South in Visits')
 })
 
 test('an option is needed by who compares with it, assigns it or begins with it', () => {
@@ -57,6 +71,14 @@ test('an option is needed by who compares with it, assigns it or begins with it'
   expect(needing('approved')).toContain('Approve in Leaves')
   expect(needing('created')).toEqual(expect.arrayContaining(['Approve in Leaves', 'Status in Leaves']))
   expect(needing('archived')).toEqual([])
+  expect(sentences(rulesWithOption(doctypes, args)('partnerGroups', 'customers'))).toContain('Groups in Partners')
   // Another field of the same folder has an option of this name.
   expect(sentences(rulesWithOption(doctypes, args)('leaveType', 'approved'))).toEqual([])
+})
+
+test('a group of partners is needed by what is shared with it', () => {
+  const txn = { list: { id: 'list', label: 'List', sharedGroups: ['buyers'] }, view: { id: 'view', sharedGroups: null } }
+  const args = sampleBusiness({ folders: { visits: { label: 'Visits', txn } } })
+  expect(sentences(rulesWithOption(doctypes, args)('partnerGroups', 'buyers'))).toEqual(['List in Visits'])
+  expect(sentences(rulesWithOption(doctypes, args)('partnerGroups', 'suppliers'))).toEqual([])
 })

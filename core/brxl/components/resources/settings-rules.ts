@@ -1,15 +1,21 @@
 /** Who needs a field or an option: the rules, filters and links in the settings of a business that name it. */
 import type { DataSourceDef, DoctypeArgs, FieldDef, FolderRow, TxnDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
+import type { ListReportConfig } from 'core/utils/vyx-reports-core'
+import { isPlainObject, isPresent } from 'core/utils/vyx-utility/members'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type ExprNode, listItems, literalText, parse, processNodes } from 'expressions/parse'
 import { outsideCalls } from 'expressions/run/outside-calls'
-import { readSettings } from '../settings'
+import { folderRowOf, readSettings } from '../settings'
 import { isWritten, writtenText } from '../written-texts'
 import { elementNames, type FieldPlaces, type NamedField, namedFields, placesOf } from './named-fields'
+import type { SavedFilter } from './saved-filters'
 
 /** Labels, as a sentence says them: "Approve" in Leaves. */
 export interface NamedRule {
   folder: string
   name: string
+  /** It only shows or finds the values of a field, one choice as well as several. */
+  takesSeveral?: true
 }
 
 interface Rule extends NamedRule {
@@ -45,13 +51,33 @@ export function rulesWith(vyxDoctypes: VyxDoctypes, args: DoctypeArgs) {
     const isMeant = ({ folderId, field, column }: NamedField) =>
       folderId === doctypeId && field.id === fieldId && (!columnId || column?.id === columnId)
     const isUnique = ({ about, text }: Rule) => !columnId && about === doctypeId && uniqueFields(text).includes(fieldId)
-    return rulesOf(args)
+    const rules = rulesOf(args)
       .filter((rule) => rule.text.includes(columnId ?? fieldId) && !isOwn(rule))
       .filter((rule) => read(places, rule).named.some(isMeant) || isUnique(rule))
+    return columnId ? rules : [...rules, ...viewsWith(args)(doctypeId, fieldId)]
   }
 }
 
-/** The rules that compare a field of a data source with one of its options, or give it this option; and fields that begin with it. */
+/** The saved filters that ask for a value of a field. Without it they would find every record. */
+export const viewsWith =
+  (args: DoctypeArgs) =>
+  (doctypeId: string, fieldId: string): NamedRule[] => {
+    const views = Object.entries(readSettings<SavedFilter>(args, 'resources', 'filter'))
+    const folder = folderRowOf(args, doctypeId)?.label ?? doctypeId
+    return views
+      .filter(([, view]) => view.doctypeId === doctypeId && holdsValue(valuesOf(view)[fieldId]))
+      .map(([id, { title }]) => ({ folder, name: title || id, takesSeveral: true }))
+  }
+
+/** A saved view also keeps what was left empty. */
+function holdsValue(value: unknown): boolean {
+  return isPlainObject(value) ? Object.values(value).some(holdsValue) : isPresent(value) && String(value) !== ''
+}
+
+/**
+ * The rules that compare a field of a data source with one of its options, or give it this option; fields that begin with it; and
+ * what is shared with the partners of that group.
+ */
 export function rulesWithOption(vyxDoctypes: VyxDoctypes, args: DoctypeArgs) {
   return (sourceId: string, option: string): NamedRule[] => {
     const places = placesOf(vyxDoctypes, args)
@@ -62,10 +88,17 @@ export function rulesWithOption(vyxDoctypes: VyxDoctypes, args: DoctypeArgs) {
       return offered.length > 0 && literalsBeside(new Set(offered.map(({ node }) => node)), statements).has(option)
     }
     return [
-      ...definitionsOf(args).filter(({ definition }) => isOffered(definition) && definition.defaults === option),
+      ...definitionsOf(args).filter(({ definition }) => isOffered(definition) && [definition.defaults].flat().includes(option)),
+      ...(sourceId === 'partnerGroups' ? sharedWith(args, option) : []),
       ...rulesOf(args).filter((rule) => rule.text.includes(option) && needs(rule)),
     ]
   }
+}
+
+function sharedWith(args: DoctypeArgs, group: string): NamedRule[] {
+  return Object.entries(readSettings<FolderRow>(args, 'folders', 'folder')).flatMap(([id, { label: folder = id, txn }]) =>
+    Object.values(txn ?? {}).flatMap((each) => (each?.sharedGroups?.includes(group) ? { folder, name: each.label || each.id! } : [])),
+  )
 }
 
 /** The rules that ask whether somebody belongs to a group. */
@@ -135,12 +168,12 @@ function literalsBeside(names: Set<ExprNode>, statements: ExprNode[]): Set<strin
     const leaves: ExprNode[] = []
     processNodes([node], (leaf) => void leaves.push(leaf))
     if (!leaves.some((leaf) => names.has(leaf))) return
-    for (const { type, value } of leaves) if (type === 'Operand') for (const each of valuesOf(String(value))) found.add(each)
+    for (const { type, value } of leaves) if (type === 'Operand') for (const each of textsOfLiteral(String(value))) found.add(each)
   })
   return found
 }
 
-function valuesOf(literal: string): string[] {
+function textsOfLiteral(literal: string): string[] {
   if (literal.startsWith('[')) return listItems(literal).map(String)
   return [literal.startsWith('"') ? literalText(literal) : literal]
 }
@@ -148,8 +181,8 @@ function valuesOf(literal: string): string[] {
 function rulesOf(args: DoctypeArgs): Rule[] {
   const folders = readSettings<FolderRow>(args, 'folders', 'folder')
   const sources = readSettings<DataSourceDef>(args, 'resources', 'datasource')
-  const views = readSettings<Record<string, string>>(args, 'resources', 'filter')
-  const reports = readSettings<Record<string, string>>(args, 'resources', 'report')
+  const views = readSettings<SavedFilter>(args, 'resources', 'filter')
+  const reports = readSettings<ListReportConfig>(args, 'resources', 'report')
   return [
     ...Object.entries(folders).flatMap(([about, { label: folder = about, txn, constraints }]) => [
       ...Object.entries(txn ?? {}).flatMap(([id, each]) => textsIn(each, txnTexts, { about, folder, name: each?.label || id })),
@@ -169,7 +202,11 @@ function rulesOf(args: DoctypeArgs): Rule[] {
       return textsIn(view, ['brixel'], { about, folder: folders[about]?.label ?? about, name: view.title || id })
     }),
     ...Object.entries(reports).flatMap(([id, report]) =>
-      textsIn(report, ['filters'], { about: report.dataSource ?? '', folder: 'Reports', name: report.title || id }),
+      [report, ...[report.config ?? []].flat()].flatMap((part) => {
+        const place = { about: part.dataSource ?? '', folder: 'Reports', name: report.title || id }
+        const shown = (part.projections?.cols ?? []).flatMap((column) => textsIn(column, ['expr'], { ...place, takesSeveral: true }))
+        return [...textsIn(part, ['filters'], place), ...shown]
+      }),
     ),
   ]
 }
