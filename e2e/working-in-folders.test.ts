@@ -7,7 +7,7 @@ test('leaves are approved together, and the copy of one is a new leave', async (
   const firm = await makeFirm(system)
   for (const name of ['One', 'Two', 'Three', 'Four']) await create(firm.ask, 'leaves', name)
   const applied: Values[] = []
-  page.on('request', (request) => request.url().endsWith('/txn/apply') && applied.push(request.postDataJSON()))
+  page.on('request', (request) => request.url().endsWith('/txn/apply?shared=1') && applied.push(request.postDataJSON()))
 
   await openFolder(page, firm, 'Attendance', 'Leaves')
   await onTop(page).getByRole('button', { name: 'Select several' }).click()

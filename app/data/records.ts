@@ -42,7 +42,7 @@ export function createRecords({ http, vyxDoctypeService, vyxRowset, vyxShell }: 
     async applyTransaction({ folder, txnId, id = null, userInput, reqId, timeout, route = routeOf(folder), hasTabs }) {
       const request = { txnId, id, userInput, ...inFolder(folder), ...(reqId && { reqId }) }
       // A hundred payslips repeat the same contracts.
-      const answer = await http.post<Row | Row[]>(route, request, { timeout, shared: txnId === 'print' })
+      const answer = await http.post<Row | Row[]>(route, request, { timeout, shared: txnId === 'print' || Array.isArray(id) })
       const rows = [answer].flat().filter((row) => (row?.id ?? null) !== null)
       if (rows.length === 0 && (answer as Row | null)?.status === 'INVALID')
         throw new RequestError('The server does not accept this record.', 422, answer)

@@ -1,6 +1,7 @@
 import { folderRef } from 'app/data/folder-ref'
 import { folderService } from 'app/data/folder-service'
 import { settingsOf, startApp } from 'app/testing/start-app'
+import { vyxUtility } from 'core/utils/vyx-utility'
 import { expect, test } from 'vitest'
 import { copyOfRecord } from './copy-record'
 import { createListView, type ListOptions } from './list-view'
@@ -45,6 +46,20 @@ test('a search joins the other conditions, and a reload finds them all', async (
   expect([again.view.searched, again.view.queryName, again.view.isNarrowed]).toEqual([12, 'Mine', true])
   again.view.searched = null
   expect(again.view.values).toEqual({ template: 'list', attributes })
+})
+
+test('people are searched by name or by their whole number', async () => {
+  const { view } = await open({ filterParams: { template: 'list' } }, 'employees')
+  const searched = ['Ravi', '28315', 'Ravi', ''].map((text) => {
+    view.searched = text
+    return [view.searched, view.values.id, vyxUtility.getObjectValueByKey(view.values, 'attributes.customFields.employeeName')]
+  })
+  expect(searched).toEqual([
+    ['Ravi', undefined, 'Ravi'],
+    ['28315', '28315', undefined],
+    ['Ravi', undefined, 'Ravi'],
+    [null, undefined, undefined],
+  ])
 })
 
 test.each([

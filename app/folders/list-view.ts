@@ -1,12 +1,11 @@
 import { type FilterValues, filterConditions } from 'app/data/filter-values'
 import type { Folder, ListTab } from 'app/data/folder-service'
+import { searchPath, writeSearch } from 'app/data/namesakes'
 import { withPickedIds } from 'app/data/picked-ids'
 import { getPreviewTemplate, isReadable } from 'app/lists/row-preview'
 import { filtersOf, type SavedFilterEntry } from 'core/brxl/components/resources/saved-filters'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { valueOfField } from 'core/utils/vyx-utility/record-values'
-import { fieldPath } from 'core/utils/vyx-utility/records'
 import { reactive, ref, shallowRef, toRaw } from 'vue'
 import { namePicked, narrowings } from './narrowing'
 import { dropUnusable } from './usable-view'
@@ -75,7 +74,7 @@ export function createListView(
     values,
     search,
     /** What the list leaves out. The link to the folder says its part itself, and so does a search box. */
-    narrowings: (hasSearchBox: boolean) => entered().filter(({ path }) => !hasSearchBox || !search || path !== fieldPath(search)),
+    narrowings: (hasSearchBox: boolean) => entered().filter(({ path }) => !hasSearchBox || !search || path !== pathOf(search)),
     /** Takes back one of them, or everything that somebody entered. */
     widen(path?: string) {
       for (const each of path ? [path] : entered().map((part) => part.path)) vyxUtility.deleteObjectByPath(values, each)
@@ -94,12 +93,10 @@ export function createListView(
     },
     /** The search box: one condition beside the others. */
     get searched() {
-      return search && (valueOfField<string | number>(values, search) ?? null)
+      return search && (vyxUtility.getObjectValueByKey<string | number>(values, pathOf(search)) ?? null)
     },
     set searched(value) {
-      if (!search) return
-      if ((value ?? '') === '') vyxUtility.deleteObjectByPath(values, fieldPath(search))
-      else vyxUtility.setObjectValueByKey(values, fieldPath(search), value)
+      if (search) writeSearch(folder.ref.doctypeId, search, values, value)
     },
     /** Markup of a row. A view may bring its own; that of a grid view was never meant to be read. */
     get rowTemplate() {
@@ -125,6 +122,10 @@ export function createListView(
     close: () => names.forEach((name) => folder.giveListName(name)),
   }
   return view
+
+  function pathOf(field: FieldDef) {
+    return searchPath(folder.ref.doctypeId, field, values)
+  }
 
   function entered() {
     void applied.value

@@ -1,6 +1,8 @@
 /** What a search while typing asks for and shows. */
+import { hasNamesakes, isRecordNumber } from 'app/data/namesakes'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { shownFieldIds } from 'core/utils/vyx-template/display-text'
+import { grouped } from 'core/utils/vyx-utility/grouped'
 import { completeFields } from './field-list'
 
 /** People are also known by their belt number, contracts by their customer. */
@@ -10,9 +12,15 @@ const otherNames: Record<string, string[]> = { employees: ['beltNoPicker[0].belt
 export function searchCondition(doctypeId: string, fieldId: string, text: string): string {
   const names = [...(fieldId === 'id' ? [] : [fieldId]), ...(otherNames[doctypeId] ?? [])]
   const conditions = names.map((place) => `${place} icontains ${JSON.stringify(text)}`)
-  // A number is found when it is complete.
-  if (fieldId === 'id') conditions.unshift(`id == ${/^\d{1,15}$/.test(text) ? text : 0}`)
+  const isNumber = isRecordNumber(text)
+  if (fieldId === 'id' || (isNumber && hasNamesakes(doctypeId))) conditions.unshift(`id == ${isNumber ? text : 0}`)
   return conditions.join(' or ')
+}
+
+/** Texts that repeat get the number of their record. */
+export function toldApart(found: { id?: unknown; text: string }[]): string[] {
+  const ofText = grouped(found, ({ text }) => text)
+  return found.map(({ id, text }) => (ofText.get(text)!.length > 1 ? `${text} [${id}]` : text))
 }
 
 /** The field that is searched comes first. */

@@ -10,7 +10,9 @@ export interface EmployeesReport {
   /** Who was at the sites of a customer, by the customer's id. */
   reports: Record<string, ReportRow[]>
   geojson: VisitedSite[]
+  /** The newest records. */
   docs: LocatedRecord[]
+  hasOlder: boolean
   routes: { id: number; name: Named; routes?: RouteEntry['routeData']; locationData?: Pick<RouteFix, 'time' | 'speed'>[] }[]
 }
 

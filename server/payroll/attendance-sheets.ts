@@ -41,8 +41,10 @@ export async function keepAttendanceSheets(system: System, { businessId, created
 export async function storeSheets(firm: Firm, month: PayMonth, employeeIds: number[], duties: Duty[]): Promise<void> {
   // Two who ask for them at the same moment would both make the missing ones.
   await firm.db.rows('select pg_advisory_xact_lock(hashtext($1))', [`attendancesheets ${firm.businessRow.id}`])
-  const stored = await firm.find(
+  const stored = await firm.findPicking(
     'attendancesheets',
+    'employeeId',
+    employeeIds,
     rule`month == ${month.month} and year == ${month.year} and employeeId containedIn ${employeeIds}`,
   )
   const known = grouped(stored, ({ attributes }) => attributes.allocationId)

@@ -42,10 +42,10 @@ export async function readDeployment(firm: Firm, { contractIds, employeeIds, ...
   const month = payMonth(asked.month, asked.year)
   const people = employeeIds && rule`employeeId containedIn ${employeeIds}`
   const under = contractIds && rule`contractId containedIn ${contractIds}`
-  const allocations = await firm.find('allocation', both(allocatedIn(month), people, under))
+  const allocations = await recordsOf(firm, 'allocation', employeeIds, allocatedIn(month), under)
   const ids = contractIds ?? (employeeIds && unique(allocations.map((row) => idOf(valuesOf(row).contractId))))
   const contracts = await firm.find('contracts', ids ? rule`id containedIn ${ids}` : runningIn(month))
-  const attendance = await readAttendance(firm, month, people, under)
+  const attendance = await readAttendance(firm, month, employeeIds, under)
   const leaves = await readLeaves(firm, month, people)
 
   const allocated = grouped(allocations, (row) => idOf(valuesOf(row).contractId))
@@ -77,8 +77,9 @@ export type StaffMember = Pick<AttendanceSheetParams, 'employeeRow' | 'attRows' 
 
 export async function readStaff(firm: Firm, month: PayMonth, employees: RecordOf<'employees'>[]): Promise<StaffMember[]> {
   if (!employees.length) return []
-  const people = rule`employeeId containedIn ${employees.map(({ id }) => id)}`
-  const attendance = grouped(await readAttendance(firm, month, people, 'contractId == null'), (row) => idOf(valuesOf(row).employeeId))
+  const ids = employees.map(({ id }) => id)
+  const people = rule`employeeId containedIn ${ids}`
+  const attendance = grouped(await readAttendance(firm, month, ids, 'contractId == null'), (row) => idOf(valuesOf(row).employeeId))
   const leaves = grouped(await readLeaves(firm, month, people), (row) => idOf(valuesOf(row).employeeId))
   return employees.map((employeeRow) => ({
     employeeRow,
@@ -110,9 +111,20 @@ async function readHolidays(firm: Firm, month: PayMonth): Promise<Holidays> {
   return Object.fromEntries(holidays.map((row) => [startOfDay(row.txnDate, firm.timezone), row]))
 }
 
+/** Nobody chosen means everybody. */
+function recordsOf<Id extends 'allocation' | 'attendance'>(
+  firm: Firm,
+  folder: Id,
+  employeeIds?: number[],
+  ...rules: (string | undefined)[]
+) {
+  const wanted = both(...rules, employeeIds && rule`employeeId containedIn ${employeeIds}`)
+  return employeeIds ? firm.findPicking(folder, 'employeeId', employeeIds, wanted) : firm.find(folder, wanted)
+}
+
 /** Each record at the start of its day. */
-async function readAttendance(firm: Firm, month: PayMonth, ...rules: (string | undefined)[]): Promise<RecordOf<'attendance'>[]> {
-  const rows = await firm.find('attendance', both(datedIn(month), ...rules))
+async function readAttendance(firm: Firm, month: PayMonth, employeeIds?: number[], more?: string): Promise<RecordOf<'attendance'>[]> {
+  const rows = await recordsOf(firm, 'attendance', employeeIds, datedIn(month), more)
   // Sums of a whole month tell nothing about a day.
   const daily = rows.filter((row) => valuesOf(row).attendanceExceptionType !== 'monthlyAttendance')
   return daily.map((row) => ({ ...row, txnDate: startOfDay(row.txnDate, firm.timezone) }))

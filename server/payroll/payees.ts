@@ -153,7 +153,7 @@ async function readHistory(
   const madeGood = [...arrears.values()].flat().map((arrear) => Number(valuesOf(arrear).arrearYear?.id))
   const first = Math.min(Number(month.year) - 1, ...[...begun, ...madeGood].filter(Boolean))
   const years = Array.from({ length: Number(month.year) - first + 1 }, (_, index) => String(first + index))
-  return firm.find('payslips', rule`employeeId containedIn ${people} and year containedIn ${years}`)
+  return firm.findPicking('payslips', 'employeeId', people, rule`employeeId containedIn ${people} and year containedIn ${years}`)
 }
 
 function byEmployee<Row extends { attributes: { customFields: { employeeId?: RecordOf<'employees'>[] } } }>(rows: Row[]): ByEmployee<Row> {

@@ -20,7 +20,7 @@ export interface Stored {
 /** The payslips of a month, by their employee. Nobody approves or corrects them until the transaction ends. */
 export async function readPayslips(firm: Firm, { month, year }: PayMonth, employeeIds: number[]) {
   const meant = rule`month == ${month} and year == ${year} and employeeId containedIn ${employeeIds}`
-  const payslips = await firm.find('payslips', meant, 'locked')
+  const payslips = await firm.findPicking('payslips', 'employeeId', employeeIds, meant, 'locked')
   return grouped(payslips, (payslip) => idOf(valuesOf(payslip).employeeId))
 }
 

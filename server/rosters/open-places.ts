@@ -5,12 +5,13 @@ import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { approvedIn, datedIn, daysOf, type PayMonth, runningIn } from 'server/payroll'
+import { inTurns } from 'server/records/rule-budget'
 import { Refusal } from 'server/refusal'
 import { type Firm, rule } from 'server/txns/firm'
 import { guardsOf, timesOf } from './guards'
 import type { Guard, MonthToPlan, Place } from './month-board'
 import { calendarOf, type MonthCalendar } from './month-calendar'
-import { rankOf } from './suitability'
+import { pinsOf, rankOf } from './suitability'
 
 type Contract = RecordOf<'contracts'>
 type Allocation = RecordOf<'allocation'>
@@ -51,18 +52,22 @@ export async function readOpenPlaces(firm: Firm, month: PayMonth, contractIds: n
   const guards = guardsOf(calendar, { employees, allocations, leaves, leaveDays })
   const rowsOf = grouped(allocations, (row) => idOf(valuesOf(row).contractId))
   const posts = contracts.flatMap((contract) => postsOf(contract, rowsOf.get(contract.id) ?? []))
-  const places = posts.map((post): OpenPlace => {
+  const pins = pinsOf(running)
+  const places: OpenPlace[] = []
+  for await (const [, post] of inTurns(posts)) {
     const { contract, locationCode, shiftCode } = post
-    const ranks = employees.map((employee) => rankOf(employee, post, running))
     const wanted = wantedAt(post, calendar)
-    return {
+    const missing = missingAt(post, wanted, calendar, guards)
+    // Of thousands of people nobody is looked at for a place that is filled.
+    const ranks = missing.some(Boolean) ? employees.map((employee) => rankOf(employee, post, pins)) : []
+    places.push({
       ...post,
       isWanted: wanted.some(Boolean),
-      missing: missingAt(post, wanted, calendar, guards),
+      missing,
       times: timesOf(getShiftItem(firstPicked(valuesOf(contract).customerId), locationCode, shiftCode)),
       candidates: ranks.flatMap((rank, guard) => (rank ? [{ guard, rank }] : [])),
-    }
-  })
+    })
+  }
   return { days: calendar.days, guards, places }
 }
 
@@ -94,7 +99,9 @@ function wantedAt({ contract, qty }: Post, { days, spanOf }: MonthCalendar): num
 function missingAt({ shiftCode, rows }: Post, wanted: number[], { days, spanOf }: MonthCalendar, guards: Guard[]): number[] {
   const missing = [...wanted]
   for (const { id, away } of guards) {
-    const runs = (rows.get(id) ?? []).flatMap((row) => valuesOf(row).allocationPeriod ?? [])
+    const own = rows.get(id)
+    if (!own) continue
+    const runs = own.flatMap((row) => valuesOf(row).allocationPeriod ?? [])
     const spans = runs.filter((run) => run.min && run.shiftCode === shiftCode).map(spanOf)
     for (const day of days.keys()) if (!away[day] && spans.some(([from, to]) => day >= from && day <= to)) missing[day]--
   }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { type Post, rankOf } from './suitability'
+import { type Post, pinsOf, rankOf } from './suitability'
 
 const everywhere = { status: true, locationCode: null, designation: null }
 const contract = (id: number, pinGuards: object = {}, disallowGuards: object = {}): Post['contract'] => ({
@@ -24,5 +24,5 @@ it.each<[string, number | undefined, { here?: Post['contract']; other?: Post['co
   ['from the office', undefined, { values: { groups: ['team'] } }],
 ])('a guard who is %s has rank %s', (_, expected, { here = contract(1), other = contract(2), values = {}, hasRow = false }) => {
   const post = { contract: here, locationCode: 'Dock 4', designation: { id: 11 }, rows: new Map(hasRow ? [[7, []]] : []) }
-  expect(rankOf(employee(values) as never, post, [here, other])).toBe(expected)
+  expect(rankOf(employee(values) as never, post, pinsOf([here, other]))).toBe(expected)
 })

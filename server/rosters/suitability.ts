@@ -1,5 +1,6 @@
 /** How well somebody suits a place. */
 import type { RecordOf } from 'core/brxl/records'
+import { grouped } from 'core/utils/vyx-utility/grouped'
 import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 
 export interface Post {
@@ -19,12 +20,24 @@ interface Constraint {
 
 type ConstraintList = 'pinGuards' | 'disallowGuards'
 
-/** The lowest goes first, and nothing is for who cannot take it. `contracts` are all that run in the month. */
-export function rankOf(employee: RecordOf<'employees'>, post: Post, contracts: Post['contract'][]): number | undefined {
+/** The contracts to which guards are pinned, by guard. */
+export type Pins = ReadonlyMap<number, { contract: number }[]>
+
+export function pinsOf(contracts: Post['contract'][]): Pins {
+  const pins = contracts.flatMap((contract) =>
+    Object.keys(constraintsOn(contract, 'pinGuards'))
+      .map((guard) => ({ guard: Number(guard), contract: contract.id }))
+      .filter(({ guard }) => constraintOn(contract, 'pinGuards', guard)),
+  )
+  return grouped(pins, ({ guard }) => guard)
+}
+
+/** The lowest goes first, and nothing is for who cannot take it. `pins` are those of all contracts that run in the month. */
+export function rankOf(employee: RecordOf<'employees'>, post: Post, pins: Pins): number | undefined {
   const { id } = employee
   if (isHere(constraintOn(post.contract, 'disallowGuards', id), post)) return undefined
   if (isHere(constraintOn(post.contract, 'pinGuards', id), post)) return 1
-  if (contracts.some((other) => other.id !== post.contract.id && constraintOn(other, 'pinGuards', id))) return undefined
+  if (pins.get(id)?.some(({ contract }) => contract !== post.contract.id)) return undefined
   if (post.rows.has(id)) return 2
   const { groups, designation = [], designationsForClientDeployment = [] } = valuesOf(employee)
   if (![groups].flat().some((group) => idOf(group) === 'guards')) return undefined
@@ -34,10 +47,14 @@ export function rankOf(employee: RecordOf<'employees'>, post: Post, contracts: P
 }
 
 /** Nothing when it was taken back. */
-function constraintOn({ attributes }: Post['contract'], list: ConstraintList, guard: number): Constraint | undefined {
-  const constraints = attributes.schedulingConstraints as Partial<Record<ConstraintList, Record<string, Constraint>>> | undefined
-  const found = constraints?.[list]?.[guard]
+function constraintOn(contract: Post['contract'], list: ConstraintList, guard: number): Constraint | undefined {
+  const found = constraintsOn(contract, list)[guard]
   return found?.status ? found : undefined
+}
+
+function constraintsOn({ attributes }: Post['contract'], list: ConstraintList): Record<string, Constraint> {
+  const constraints = attributes.schedulingConstraints as Partial<Record<ConstraintList, Record<string, Constraint>>> | undefined
+  return constraints?.[list] ?? {}
 }
 
 function isHere(constraint: Constraint | undefined, post: Post): boolean {

@@ -33,6 +33,8 @@ export interface Firm {
   businessRow: StoredRecord
   /** The records for which a rule holds, the oldest first, with those that they picked. Locked ones nobody else changes meanwhile. */
   find<Id extends FolderId>(folder: Id, rule?: string, locked?: 'locked'): Promise<RecordOf<Id>[]>
+  /** Those of them that picked one of a few records in a field. The index knows these, however many records the firm has. */
+  findPicking<Id extends FolderId>(folder: Id, picker: string, ids: number[], rule: string, locked?: 'locked'): Promise<RecordOf<Id>[]>
   /** Only their ids, or those of the records that they picked in a field: for what concerns thousands. */
   findIds(folder: FolderId, rule: string, picker?: string): Promise<number[]>
   /** The steps that a form takes: defaults, computed fields, numbers, constraints. */
@@ -94,6 +96,14 @@ interface Premises {
   createdBy: number
 }
 
+/** `values` are those of `columns` and `condition`, from $4 on. */
+interface RowQuery {
+  columns?: string
+  condition?: string
+  values?: unknown[]
+  isLocked?: boolean
+}
+
 function openFirm({ system, db, store, args, createdBy }: Premises): Firm {
   const { doctypes } = system
   const opened = new Map<string, Folder>()
@@ -102,13 +112,13 @@ function openFirm({ system, db, store, args, createdBy }: Premises): Firm {
     timezone: args.env?.timezone ?? '',
     db,
     businessRow: businessRowOf(args),
-    async find<Id extends FolderId>(folderId: Id, text?: string, isLocked?: 'locked') {
-      const folder = folderNamed(folderId)
-      await store.flush()
-      const rows = await readRows<RecordRow>(folder, text, { isLocked: isLocked === 'locked' })
-      await store.records.follow(folder, rows)
-      return rows.map((row) => store.records.whole(folder, row) as RecordOf<Id>)
-    },
+    find: (folderId, text, isLocked) => readWhole(folderId, text, { isLocked: isLocked === 'locked' }),
+    findPicking: (folderId, picker, ids, text, isLocked) =>
+      readWhole(folderId, text, {
+        isLocked: isLocked === 'locked',
+        condition: 'attributes @> any($4::text[]::jsonb[])',
+        values: [ids.map((id) => JSON.stringify({ customFields: { [picker]: [id] } }))],
+      }),
     async findIds(folderId, text, picker) {
       await store.flush()
       const folder = folderNamed(folderId)
@@ -137,12 +147,21 @@ function openFirm({ system, db, store, args, createdBy }: Premises): Firm {
     return folder
   }
 
+  async function readWhole<Id extends FolderId>(folderId: Id, text?: string, query?: RowQuery): Promise<RecordOf<Id>[]> {
+    const folder = folderNamed(folderId)
+    await store.flush()
+    const rows = await readRows<RecordRow>(folder, text, query)
+    await store.records.follow(folder, rows)
+    return rows.map((row) => store.records.whole(folder, row) as RecordOf<Id>)
+  }
+
   function readRows<Row>(
     { id, table }: Folder,
     text?: string,
-    { columns = recordColumns, values = [], isLocked = false }: { columns?: string; values?: unknown[]; isLocked?: boolean } = {},
+    { columns = recordColumns, condition, values = [], isLocked = false }: RowQuery = {},
   ): Promise<Row[]> {
     const conditions = ['owner_business_id = $2', 'deleted_at is null', isOfFolder(table, '$3')]
+    if (condition) conditions.push(condition)
     if (text) conditions.push(`(${booleanCondition(doctypes, args, id, text)})`)
     const { userId, groups, role } = args.env ?? {}
     return db.rows<Row>(

@@ -27,6 +27,12 @@ interface Place {
   asker: AbortSignal
 }
 
+export interface LocatedRecords {
+  docs: LocatedRecord[]
+  /** There are older ones, which no map could show as well. */
+  hasOlder: boolean
+}
+
 const mostRecords = 500
 
 /** The newest ones of that time and those people, as far as the caller may view them. */
@@ -35,22 +41,22 @@ export async function locatedRecords(
   session: Session,
   { from, to, employeeIds }: TrackWindow,
   { folderIds, asker }: Place,
-): Promise<LocatedRecord[]> {
+): Promise<LocatedRecords> {
   const found: StoredRecord[] = []
+  let hasOlder = false
   const txnDate = { min: new Date(from).toISOString(), max: new Date(to - 1).toISOString() }
   const filters = { txnDate, createdBy: employeeIds }
   for (const id of folderIds ?? (await ownFolders(system, session))) {
     checkWaiting(asker)
     const folder = await openFolder(system, session, id)
     if (!hasPosition(folder)) continue
-    const { result } = await listRecords(system, session, folder, { filters, page: { offset: 0, limit: mostRecords } })
+    const { result, rowCount } = await listRecords(system, session, folder, { filters, page: { offset: 0, limit: mostRecords } })
     const mayView = rightOn(system.doctypes, folder.args, folder.id, 'view')
     found.push(...result.filter((record) => isPlainObject(valuesOf(record).location) && mayView(record)))
+    hasOlder ||= rowCount > result.length
   }
-  return found
-    .sort((one, other) => String(other.txnDate).localeCompare(String(one.txnDate)))
-    .slice(0, mostRecords)
-    .map(shownRecord)
+  const newest = found.sort((one, other) => String(other.txnDate).localeCompare(String(one.txnDate))).slice(0, mostRecords)
+  return { docs: newest.map(shownRecord), hasOlder: hasOlder || found.length > newest.length }
 }
 
 async function ownFolders(system: System, session: Session): Promise<string[]> {

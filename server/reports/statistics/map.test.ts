@@ -133,6 +133,21 @@ it('shows the records of a folder, as far as the caller may view them', async ()
   expect(await recordsFor(sunil)).toEqual([0, []])
 })
 
+it('says that there are older records than a map can show, also where some of the newest have no position', async () => {
+  const photo = (index: number) => ({
+    txnDate: at(noon - minute - index),
+    createdBy: asha.employeeId,
+    customFields: index % 2 ? { location: { latitude: 18.52, longitude: 73.85, time: noon } } : {},
+  })
+  await store(
+    test,
+    boss.businessId,
+    'AV',
+    Array.from({ length: 600 }, (_, index) => photo(index)),
+  )
+  expect(await ask(boss, { control: { doctypeId: 'AV' } }, '/reports/docs')).toMatchObject({ docs: { length: 250 }, hasOlder: true })
+})
+
 it('answers the office alone, and no time that is none', async () => {
   const stranger = await test.signUp('south')
   expect(await ask(asha)).toBe(403)

@@ -11,18 +11,17 @@ import { Refusal, unreadable } from 'server/refusal'
 import type { System } from 'server/system'
 import { type Firm, rule } from 'server/txns/firm'
 import { checkWaiting } from './asker'
-import { type LocatedRecord, locatedRecords } from './located-records'
+import { type LocatedRecords, locatedRecords } from './located-records'
 import type { Period } from './periods'
 import type { Chart } from './series'
 
-export interface ReportMap {
+export interface ReportMap extends LocatedRecords {
   /** Columns of the table that each site shows. */
   headers: { key: keyof Visitor; label: string; aggBy: string }[]
   /** Who was at the sites of a customer, by the customer's id. */
   reports: Record<number, Visitor[]>
   /** The sites where somebody was, each with the id and the name of its customer. */
   geojson: { id: number; name: string; location: MapArea }[]
-  docs: LocatedRecord[]
   routes: MemberRoute[]
 }
 
@@ -58,8 +57,7 @@ export async function travelMap(system: System, session: Session, body: unknown,
   const { asker } = question
   const window = { ...windowIn(body, session), employeeIds: question.employeeIds.length ? question.employeeIds : undefined }
   const travels = await system.inFirm(businessOf(session), (firm) => readTravels(firm, window, question), { createdBy: session.userId })
-  const docs = await locatedRecords(system, session, window, { asker })
-  return answerOf({ ...travels, docs })
+  return answerOf({ ...travels, ...(await locatedRecords(system, session, window, { asker })) })
 }
 
 /** Of one folder the records alone. */
@@ -69,8 +67,8 @@ export async function folderMap(
   body: unknown,
   only: { folderIds: string[]; asker: AbortSignal },
 ): Promise<MapAnswer> {
-  const docs = await locatedRecords(system, session, windowIn(body, session), only)
-  return answerOf({ headers: [], reports: {}, geojson: [], routes: [], docs })
+  const records = await locatedRecords(system, session, windowIn(body, session), only)
+  return answerOf({ headers: [], reports: {}, geojson: [], routes: [], ...records })
 }
 
 const answerOf = (map: ReportMap): MapAnswer => ({ result: [{ vyx_get_employees_report: map }], series: [], of: 0 })
@@ -83,7 +81,11 @@ function windowIn(body: unknown, { timezone }: Session): Period {
   return { from, to }
 }
 
-async function readTravels(firm: Firm, window: TrackWindow, { customerIds, asker }: TravelQuestion): Promise<Omit<ReportMap, 'docs'>> {
+async function readTravels(
+  firm: Firm,
+  window: TrackWindow,
+  { customerIds, asker }: TravelQuestion,
+): Promise<Omit<ReportMap, keyof LocatedRecords>> {
   const routes = await routesOf(firm, window)
   const stays = await staysIn(firm, window, asker)
   const bySite = grouped(stays, ({ uid }) => uid)
