@@ -100,6 +100,9 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
     get columns() {
       return columns.value
     },
+    get cellColumns() {
+      return columns.value.flatMap((column) => column.children ?? column)
+    },
     get filters() {
       return filters
     },
@@ -112,7 +115,7 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
     get isPrepared() {
       return isPrepared.value
     },
-    totals: createTotals({ gridId: id, folder, rows: () => rows.all, columns: () => columns.value }),
+    totals: createTotals({ gridId: id, folder, rows: () => rows.all, columns: () => grid.cellColumns }),
     load,
     retry: () => (vyxRowset.getFailure(view.name) ? load() : void loadAdditionalData()),
     getRowById: rows.byId,
@@ -144,7 +147,7 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
     },
     moveFocus(direction) {
       const cell = getFocusedCell()
-      const next = cell && leaves()[leaves().indexOf(cell.column) + (direction === 'left' ? -1 : 1)]
+      const next = cell && grid.cellColumns[grid.cellColumns.indexOf(cell.column) + (direction === 'left' ? -1 : 1)]
       if (next) setFocusedCell({ row: cell.row, column: next })
     },
 
@@ -295,10 +298,6 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
     grid.totals.recalculate()
   }
 
-  function leaves(): GridColumn[] {
-    return columns.value.flatMap((column) => column.children ?? column)
-  }
-
   /** The first drag makes a column list of the view. Hidden columns move to its front. */
   function orderColumns(ids: string[]) {
     const chosen = chosenColumns(view.values.gridCols)
@@ -349,7 +348,7 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
 
   /** Where somebody begins to type. */
   function firstToEnter(row: GridRow): GridColumn {
-    return leaves().find((column) => canEdit(row, column)) ?? leaves()[0]!
+    return grid.cellColumns.find((column) => canEdit(row, column)) ?? grid.cellColumns[0]!
   }
 
   function deleteRow(given = focusedRows()) {
@@ -410,13 +409,13 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
 
   function getFocusedCell(): GridCell | undefined {
     const row = focus.value && rows.all.find(({ key }) => key === focus.value!.key)
-    const column = focus.value && leaves().find(({ id }) => id === focus.value!.column)
+    const column = focus.value && grid.cellColumns.find(({ id }) => id === focus.value!.column)
     return row && column && !row.state.deleted && !row.state.hide ? { row, column } : undefined
   }
 
   function setFocusedCell(given?: GridCell) {
     const [row] = shownRows()
-    const column = leaves().find(({ id }) => id === focus.value?.column) ?? leaves()[0]!
+    const column = grid.cellColumns.find(({ id }) => id === focus.value?.column) ?? grid.cellColumns[0]!
     const cell = given ?? (row && { row, column })
     if (!cell) return
     grid.focused(cell)
@@ -433,7 +432,7 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
 
   async function filterBy(filter: FieldDef, value: unknown): Promise<boolean> {
     grid.screen?.acceptEdit()
-    const column = leaves().find(({ field }) => field && fieldPath(field) === fieldPath(filter))
+    const column = grid.cellColumns.find(({ field }) => field && fieldPath(field) === fieldPath(filter))
     const cell = getFocusedCell()
     if (cell && column) setFocusedCell({ row: cell.row, column })
     await Promise.all(searches)

@@ -19,7 +19,7 @@ export function createTotals({ gridId, folder, rows, columns }: TotalsOptions) {
 
   return {
     /** Whether any column has a total. */
-    isNeeded: () => leaves(columns()).some(hasTotal),
+    isNeeded: () => columns().some(hasTotal),
     /** Counts once a turn. */
     recalculate(given: readonly GridRow[] | 'all' = 'all') {
       if (!changed) queueMicrotask(count)
@@ -38,7 +38,7 @@ export function createTotals({ gridId, folder, rows, columns }: TotalsOptions) {
   function count() {
     const given = changed === 'all' ? undefined : changed
     changed = undefined
-    const counted = leaves(columns()).filter(hasTotal)
+    const counted = columns().filter(hasTotal)
     if (counted.length === 0 && values.value.size === 0) return
     const evaluate = evaluator()
     values.value = new Map(counted.map((column) => [column.id, safely(column, () => totalOf(column, evaluate, given))]))
@@ -62,8 +62,6 @@ export function createTotals({ gridId, folder, rows, columns }: TotalsOptions) {
 }
 
 export type GridTotals = ReturnType<typeof createTotals>
-
-const leaves = (columns: readonly GridColumn[]) => columns.flatMap((column) => column.children ?? column)
 
 const hasTotal = ({ aggExprFn, field }: GridColumn) => aggExprFn !== undefined || Boolean(field?.aggExpr)
 

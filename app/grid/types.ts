@@ -16,6 +16,8 @@ export interface FolderGrid {
   /** Goes up when rows came, went, were hidden or shown. */
   readonly revision: number
   readonly columns: readonly GridColumn[]
+  /** Those that have cells: in place of a group the ones in it. */
+  readonly cellColumns: readonly GridColumn[]
   getRowById(id: number | string): GridRow | undefined
   /** By the position on the screen. */
   getRowByIndex(position: number): GridRow | undefined

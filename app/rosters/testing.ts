@@ -67,7 +67,7 @@ export async function openRoster(rows: RecordOf<'allocation'>[], answerTxn: (req
   )
   const grid = createFolderGrid({ folder, view, customization: allocationRoster() })
   await vi.waitFor(() => services.vyxRowset.isWhole(view.name) || Promise.reject(new Error('not yet')))
-  const day = (date: number | string) => grid.columns.flatMap((column) => column.children ?? column).find(({ id }) => id === String(date))!
+  const day = (date: number | string) => grid.cellColumns.find(({ id }) => id === String(date))!
   /** Runs the command of a key on a day. */
   const press = (keys: string, row: number | string, date: number) => {
     const cell = { row: grid.getRowById(row)!, column: day(date) }

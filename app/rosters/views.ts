@@ -44,7 +44,7 @@ export function showMonth(roster: Roster, month: number, year: number) {
   grid.recalcHideRow()
   grid.refreshGridCols()
   // The guard may have no day in this month, and the month no such day.
-  const column = grid.columns.flatMap((each) => each.children ?? each).find(({ id }) => id === cell?.column.id)
+  const column = grid.cellColumns.find(({ id }) => id === cell?.column.id)
   if (cell) grid.setFocusedCell(cell.row.state.hide || !column ? undefined : { row: cell.row, column })
   if (roster.currentView === 'attendance') void grid.loadAdditionalData()
 }
