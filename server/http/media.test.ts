@@ -4,10 +4,12 @@ import { join } from 'node:path'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { pdfOf } from 'server/documents'
 import { configure, joinAs } from 'server/records/testing'
+import { Refusal } from 'server/refusal'
 import { createSystem } from 'server/system'
+import { jobs } from 'server/threads/jobs'
 import { tidy } from 'server/tidying'
 import sharp from 'sharp'
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { openTestServer, type TestClient, type TestServer } from './testing'
 
 const media = (label: string) => ({ type: 'media', label, allowMultiple: true })
@@ -157,8 +159,34 @@ describe('uploaded files', () => {
         'nosniff',
         expect.stringContaining('sandbox'),
       ])
-      expect(headers.get('cache-control')).toBe('private, max-age=3600')
+      // Whoever signs in next on the same phone asks anew.
+      expect([headers.get('cache-control'), headers.get('vary')]).toEqual(['private, max-age=3600', expect.stringContaining('x-odbsessid')])
     }
+  })
+
+  it('leave room for passwords while their small pictures are made', async () => {
+    const photo = await sharp({ create: { width: 900, height: 900, channels: 3, background: 'red' } })
+      .jpeg()
+      .toBuffer()
+    const ids = await Promise.all(Array.from({ length: 8 }, async () => (await upload(boss, photo, 'photo.jpg')).id))
+    let most = 0
+    const count = () => {
+      const { queue, process } = sharp.counters()
+      most = Math.max(most, queue + process)
+    }
+    sharp.queue.on('change', count)
+    await Promise.all(ids.map((id) => ask(boss, `/media/thumbnail/${id}`)))
+    sharp.queue.off('change', count)
+    expect([1, 2]).toContain(most)
+  })
+
+  it('are given up once when their first page takes too long', async () => {
+    const draw = vi.spyOn(jobs, 'pdfPicture').mockRejectedValue(new Refusal(422, 'This is too much.'))
+    const { id } = await upload(boss, '%PDF-1.4 endless', 'endless.pdf')
+    const types = []
+    for (let time = 0; time < 2; time++) types.push((await ask(boss, `/media/thumbnail/${id}`)).headers.get('content-type'))
+    expect([types, draw.mock.calls.length]).toEqual([Array(2).fill('image/svg+xml'), 1])
+    draw.mockRestore()
   })
 
   it('have a small picture: photos upright, documents their first page, others a card', async () => {
@@ -181,6 +209,8 @@ describe('uploaded files', () => {
     })
     expect(await thumbnail('%PDF-1.4 broken', 'broken.pdf')).toMatchObject({ format: 'svg' })
     expect(await thumbnail('text', 'notes.docx')).toMatchObject({ format: 'svg' })
+    const vast = sharp({ create: { width: 7200, height: 7200, channels: 3, background: 'white' } }).png({ progressive: true })
+    expect(await thumbnail(await vast.toBuffer(), 'vast.png')).toMatchObject({ format: 'svg' })
   })
 
   it('the folder Media takes them in, and gives them back', async () => {

@@ -7,6 +7,7 @@ import { keepUpload, logoOf, nameToSave, noteLocation, openMedia, thumbnailOf } 
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { sendFile, withoutRights } from './send-file'
+import { sessionHeader } from './session-header'
 import { uploadedName } from './uploaded-name'
 
 interface ReadUpload {
@@ -90,8 +91,9 @@ function whole(part: MultipartFile): Readable {
   )
 }
 
-/** By the browser of this person alone. */
-const keptForAnHour = (reply: FastifyReply) => reply.header('cache-control', 'private, max-age=3600').header('vary', 'Cookie, Origin')
+/** For this person alone, who may be followed by another one on the same phone. */
+const keptForAnHour = (reply: FastifyReply) =>
+  reply.header('cache-control', 'private, max-age=3600').header('vary', `Cookie, Origin, ${sessionHeader}`)
 
 const numberIn = (id: string): number => {
   if (!/^\d{1,15}$/.test(id)) throw missing()

@@ -1,7 +1,8 @@
 import { findSession } from 'server/accounts/sessions'
+import { joinAs } from 'server/records/testing'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { createServer } from './server'
-import { openTestServer, type TestServer } from './testing'
+import { openTestServer, type TestClient, type TestServer } from './testing'
 
 describe('the server', () => {
   let test: TestServer
@@ -114,6 +115,15 @@ describe('the server', () => {
     expect(await ask(other)).toEqual({ status: 'none' })
     await boss.post('/common/deleteProgressMessage', { reqId: 'run-1' })
     await expect.poll(() => ask(boss)).toEqual({ status: 'none' })
+  })
+
+  it('counts the calls of each person for himself, for an office has one address', async () => {
+    const guard = await joinAs(test, boss.businessId, 'guard', ['guards'])
+    const ask = async (client: TestClient) => (await client.post('/exports/getExcelRegister', { params: {} })).status
+    const answers = []
+    for (let call = 0; call <= 20; call++) answers.push(await ask(guard))
+    expect(answers).toEqual([...Array(20).fill(403), 429])
+    expect(await ask(boss)).toBe(422)
   })
 
   it('ties a push id to a person until he signs out', async () => {

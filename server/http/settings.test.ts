@@ -124,6 +124,21 @@ describe.each(testEngines)('settings on %s', (engine) => {
     expect((await folderOf(boss, id, 'leaves')).displayOrder).toBe(1)
   })
 
+  it('has room for views and own settings, and not for endless ones that all others would load', async () => {
+    const boss = await test.signUp('endless')
+    const ravi = await joinAs(test, boss.businessId, 'ravi', ['guards'])
+    const endless = 'a'.repeat(600_000)
+    const places: [txnId: string, path: string][] = [
+      ['UserSetting', 'notes'],
+      ['', `resources.filter.${boss.businessId}.notes`],
+    ]
+    for (const [kind, path] of places) {
+      const post = (txnId: string, userInput: object) => ravi.post('/settings/applyTransaction', { txnId: txnId + kind, userInput })
+      const add = async (number: number) => (await post('edit', { edits: { [path + number]: { title: endless } } })).status
+      expect([await add(1), await add(2), (await post('delete', { path: `${path}1` })).status, await add(2)]).toEqual([200, 422, 200, 200])
+    }
+  })
+
   it('refuses places that are no settings of the business', async () => {
     const [boss, stranger] = [await test.signUp('first-firm'), await test.signUp('second-firm')]
     const { businessId: id } = boss

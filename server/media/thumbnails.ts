@@ -3,11 +3,12 @@ import { randomUUID } from 'node:crypto'
 import { readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { buffer } from 'node:stream/consumers'
 import type { Session } from 'server/accounts/sessions'
-import { fairTurns } from 'server/at-most'
+import { atMost, fairTurns } from 'server/at-most'
 import { type StoredFile, shownTypes } from 'server/files'
+import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { inThread } from 'server/threads'
-import sharp from 'sharp'
+import sharp, { type Sharp } from 'sharp'
 import { openMedia } from './open-media'
 
 interface Thumbnail {
@@ -22,8 +23,11 @@ const pageWidth = 1000
 /** Those that are being made. */
 const making = new Map<string, Promise<Uint8Array>>()
 
+/** Documents that were given up after a minute. Nobody waits for them a second time. */
+const endless = new Set<string>()
+
 export async function thumbnailOf(system: System, session: Session, file: StoredFile): Promise<Thumbnail> {
-  if (!shownTypes.includes(file.type) && file.type !== 'application/pdf') return kindCard(file)
+  if ((!shownTypes.includes(file.type) && file.type !== 'application/pdf') || endless.has(file.id)) return kindCard(file)
   const path = system.files.thumbnailPath(file.id)
   const known = await readFile(path).catch(() => undefined)
   if (known) return { type: 'image/webp', content: known }
@@ -32,6 +36,7 @@ export async function thumbnailOf(system: System, session: Session, file: Stored
   return made.then(
     (content) => ({ type: 'image/webp', content }),
     (failure: Error) => {
+      if (failure instanceof Refusal) endless.add(file.id)
       // A damaged file, most likely.
       console.warn(`No picture of file ${file.id}:`, failure.message)
       return kindCard(file)
@@ -45,17 +50,31 @@ const printedSide = 1200
 export async function mediaPicture(system: System, session: Session, id: number): Promise<Thumbnail | undefined> {
   const file = await openMedia(system, session, id)
   if (!file || !shownTypes.includes(file.type)) return undefined
-  const stored = await system.files.read(file.id)
-  const picture = stored && sharp(await buffer(stored.content)).rotate()
-  const content = await picture?.resize({ width: printedSide, height: printedSide, fit: 'inside', withoutEnlargement: true }).toBuffer()
-  return content && { type: file.type, content }
+  return inTurn(async () => {
+    const stored = await system.files.read(file.id)
+    const picture = stored && (await uprightPicture(await buffer(stored.content)))
+    const content = await picture?.resize({ width: printedSide, height: printedSide, fit: 'inside', withoutEnlargement: true }).toBuffer()
+    return content && { type: file.type, content }
+  })
 }
 
+/**
+ * A small file can hold a picture that takes seconds and a gigabyte. Node has four threads for pictures, for passwords and for the
+ * answers that it compresses: pictures get half of them, and each person in a firm his turn.
+ */
+const inTurn = atMost(2)
+const ofPictures = fairTurns()
+const ofDocuments = fairTurns()
+
 async function keepNew({ files }: System, session: Session, file: StoredFile, path: string): Promise<Uint8Array> {
-  const stored = await files.read(file.id)
-  if (!stored) throw new Error('The file has no content')
-  const content = await buffer(stored.content)
-  const made = await (file.type === 'application/pdf' ? firstPage(session, content) : smallPicture(content))
+  const draw = async (small: (content: Uint8Array) => Promise<Uint8Array>) => {
+    const stored = await files.read(file.id)
+    if (!stored) throw new Error('The file has no content')
+    return small(await buffer(stored.content))
+  }
+  const made = await (file.type === 'application/pdf'
+    ? ofDocuments(session, () => draw(firstPage))
+    : ofPictures(session, () => inTurn(() => draw(smallPicture))))
   // Another server may read it at this moment.
   const own = `${path}.${randomUUID()}`
   await writeFile(own, made, { mode: 0o600 })
@@ -63,18 +82,28 @@ async function keepNew({ files }: System, session: Session, file: StoredFile, pa
   return made
 }
 
-/** Upright, and without the photo's data, which tell where somebody lives. */
-const smallPicture = (content: Uint8Array) =>
-  sharp(content).rotate().resize({ width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true }).webp().toBuffer()
+/** Without the photo's data, which tell where somebody lives. */
+async function smallPicture(content: Uint8Array): Promise<Uint8Array> {
+  const picture = await uprightPicture(content)
+  return picture.resize({ width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true }).webp().toBuffer()
+}
 
-const inFairTurn = fairTurns()
+/** Photos are read line by line. Of other pictures all pixels are in memory at once. */
+const mostPixelsAtOnce = 50_000_000
 
-/** A page can be made to take long. */
-async function firstPage(session: Session, content: Uint8Array): Promise<Uint8Array> {
-  return sharp(await inFairTurn(session, () => inThread<Uint8Array>('pdfPicture', { content, width: pageWidth })))
+async function uprightPicture(content: Uint8Array): Promise<Sharp> {
+  const picture = sharp(content)
+  const { format, isProgressive, width, height } = await picture.metadata()
+  const isReadByLine = (format === 'jpeg' || format === 'png') && !isProgressive
+  if (!isReadByLine && width * height > mostPixelsAtOnce) throw new Error('It has too many pixels')
+  return picture.rotate()
+}
+
+/** In a thread of its own: a page can be made to take long. */
+const firstPage = async (content: Uint8Array): Promise<Uint8Array> =>
+  sharp(await inThread<Uint8Array>('pdfPicture', { content, width: pageWidth }))
     .webp()
     .toBuffer()
-}
 
 /** A card that names the kind of file. */
 function kindCard({ name }: StoredFile): Thumbnail {

@@ -33,6 +33,9 @@ interface Pending extends RowChange {
 
 const mostAhead = 100
 
+/** Of a record. Whoever opens the list of its folder waits for all of them. */
+const mostMillionLetters = 4
+
 /** `session` is the one in which somebody makes the changes; it stays open when they end his others. */
 export function createRecordStore(system: System, args: DoctypeArgs, connection: Connection, session?: Session): RecordStore {
   const { doctypes, workOf } = system
@@ -106,6 +109,17 @@ export function createRecordStore(system: System, args: DoctypeArgs, connection:
     )
   }
 
+  /** As the database reads them. A record that is too long already may become shorter. */
+  function textOf(rows: Pending[]): string {
+    const text = JSON.stringify(rows.map(({ after }) => after))
+    if (session && text.length > mostMillionLetters * 1e6) {
+      const isTooLong = ({ before, after }: Pending) => lettersOf(after) > Math.max(mostMillionLetters * 1e6, lettersOf(before))
+      const long = rows.find(isTooLong)
+      if (long) throw new Refusal(422, `${long.folder.label}: a record may have up to ${mostMillionLetters} million letters.`)
+    }
+    return text
+  }
+
   async function noteFiles(changes: Pending[]) {
     const { folder } = changes[0]
     const fields = fileFields(doctypes, args, folder)
@@ -128,7 +142,7 @@ export function createRecordStore(system: System, args: DoctypeArgs, connection:
               where known.deleted_at is not null`
            : ''
        } returning id`,
-      [args.businessId, JSON.stringify(rows.map(({ after }) => after))],
+      [args.businessId, textOf(rows)],
     )
     if (inserted.length < rows.length) throw new Refusal(422, `${label}: "${rows[0].after.id}" is already used.`)
   }
@@ -141,10 +155,12 @@ export function createRecordStore(system: System, args: DoctypeArgs, connection:
          last_modified = changed."lastModified",
          deleted_at = case when changed.deleted then now() end
        from ${valuesOf(table.named)} where known.owner_business_id = $1 and known.id = changed.id`,
-      [args.businessId, JSON.stringify(rows.map(({ after }) => after))],
+      [args.businessId, textOf(rows)],
     )
   }
 }
+
+const lettersOf = (row?: RecordRow) => JSON.stringify(row ?? null).length
 
 const valuesOf = (named = false) =>
   `jsonb_to_recordset($2::jsonb) as changed (id ${named ? 'text' : 'bigint'}, type text, "createdBy" bigint, name text,

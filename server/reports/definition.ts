@@ -30,6 +30,8 @@ type Direction = 'asc' | 'desc'
 const directions: Record<string, Direction> = { ASC: 'asc', DESC: 'desc' }
 const operations: Record<AggregateOperation, true> = { sum: true, count: true, avg: true, min: true, max: true }
 const mostColumns = 200
+/** Each column may be added up by some, and each of them is compiled. */
+const mostGroups = 20
 const mostParts = 10
 
 export function definitionIn(given: unknown): ReportDefinition {
@@ -72,12 +74,14 @@ function partIn(part: Record<string, unknown>): ReportPart {
   const cols = listIn(projections.cols).map(columnIn)
   if (cols.length > mostColumns) throw new Refusal(422, `A report can have ${mostColumns} columns.`)
   refuseTakenNames(cols)
+  const orderBy = listIn(part.orderBy)
+  if (orderBy.length > mostColumns) throw unreadable()
   return {
     dataSource: textIn(part.dataSource),
     filters: textIn(part.filters).trim(),
     cols,
     distinctOn: textsOf(projections.distinctOn),
-    orderBy: listIn(part.orderBy).map((each) => ({ header: textIn(each.header), order: directionIn(each.order) })),
+    orderBy: orderBy.map((each) => ({ header: textIn(each.header), order: directionIn(each.order) })),
   }
 }
 
@@ -130,6 +134,6 @@ function listIn(value: unknown): Record<string, unknown>[] {
 
 function textsOf(value: unknown): string[] {
   const list = value ?? []
-  if (!Array.isArray(list) || list.length > mostColumns) throw unreadable()
+  if (!Array.isArray(list) || list.length > mostGroups) throw unreadable()
   return list.map(textIn)
 }

@@ -8,6 +8,7 @@ import { businessOf, type Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
 import { type AfterCommit, storeAndFollow } from 'server/db/after-commit'
 import { ruleBudget } from 'server/records/rule-budget'
+import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import type { TakenFolder } from '.'
 import { fieldsOf } from './shared-folders'
@@ -86,6 +87,7 @@ export function changeSettings(system: System, session: Session, work: Work): Pr
     const entries = [...touched.values()].map((key) => ({ ...key, value: entryOf(tree, key) }))
     if (entries.length > 0) {
       await storeEntries(transaction, businessId, entries)
+      if (entries.some(({ value }) => value !== undefined)) await refuseTooMuch(transaction, businessId)
       version = await raiseVersion(transaction, businessId)
       system.settings.keep(businessId, version, tree)
       if (entries.some(({ type }) => visibleToPartners.includes(type))) await raiseTakers(transaction, businessId)
@@ -132,6 +134,20 @@ export async function raiseTakers(db: Db, owner: number) {
      where id in (select owner_business_id from applications.settings where business_id = $1 and owner_business_id <> $1)`,
     [owner],
   )
+}
+
+/** In letters. All people of a business load all of its settings, and each of them may keep views there. */
+const mostRoom = { views: 1_000_000, settings: 20_000_000 }
+
+async function refuseTooMuch(db: Db, businessId: number) {
+  const [room] = await db.rows<typeof mostRoom>(
+    `select sum(length(value::text)) as settings, coalesce(sum(length(value::text)) filter (where setting_type = 'filter'), 0) as views
+     from applications.settings where owner_business_id = $1`,
+    [businessId],
+  )
+  for (const kind of ['views', 'settings'] as const) {
+    if (room[kind] > mostRoom[kind]) throw new Refusal(422, `The ${kind} of your business take too much room. Please delete some first.`)
+  }
 }
 
 /** Undefined values are taken out. New entries come last. */

@@ -294,6 +294,8 @@ describe.each(testEngines)('transactions on records on %s', (engine) => {
     }
     expect([await countFor(true), await countFor(false)]).toEqual([3, 1])
     transactions.mockRestore()
+    const { status } = await boss.post('/txn/apply', Array(501).fill(request))
+    expect(status).toBe(413)
   })
 
   it('keep texts that PostgreSQL cannot store out of its way', async () => {

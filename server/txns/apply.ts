@@ -51,15 +51,18 @@ interface Refused {
 const mostRequests = 20_000
 /** The embedded database serves one transaction at a time. In between it serves everybody else. */
 const portion = 100
+/** Of those that must be stored in one transaction, for which everybody else may have to wait. */
+const mostTogether = 500
 
 /** The good requests of a batch stay, the others answer null. A last element tells what was refused. */
 export async function applyBatch(system: System, session: Session, bodies: unknown[], usualFolder?: string): Promise<unknown[]> {
-  if (bodies.length > mostRequests) throw new Refusal(413, 'This is too much to send at once.')
+  const mayBeParted = bodies.every(mayArriveTwice)
+  if (bodies.length > (mayBeParted ? mostRequests : mostTogether)) throw new Refusal(413, 'This is too much to send at once.')
   const read = requestReader(system, session, usualFolder)
   const requests: (TxnRequest | Error)[] = []
   for await (const [, body] of inTurns(bodies)) requests.push(await read(body).catch((failure: Error) => failure))
 
-  const size = !system.config.databaseUrl && bodies.every(mayArriveTwice) ? portion : bodies.length
+  const size = !system.config.databaseUrl && mayBeParted ? portion : bodies.length
   const answered: unknown[] = []
   const refused: Refused[] = []
   for (let start = 0; start < bodies.length; start += size) {

@@ -77,6 +77,15 @@ describe('what is stored', () => {
     expect(await edit({ name: 'b'.repeat(600) })).toBe('422 Name may have up to 500 letters.')
   })
 
+  it('refuses a record that would keep everybody waiting who opens its list', async () => {
+    const [old] = await store(test, boss.businessId, 'visits', [{ customFields: { reason: 'a'.repeat(4_200_000) } }])
+    const parts = (letters: number) => values({ parts: [{ part: 'a'.repeat(letters) }] })
+    const refusal = '422 visits: a record may have up to 4 million letters.'
+    expect(await boss.apply('visits', 'create', null, parts(4_000_000))).toBe(refusal)
+    expect(await boss.apply('visits', 'edit', old, parts(9))).toBe(refusal)
+    expect(await boss.apply('visits', 'delete', old)).toEqual([{ id: old }])
+  })
+
   it('takes from a step all that it asks for, however other forms lock or hide it', async () => {
     const ids = [(await create('visits')).id, (await create('visits')).id]
     const input = { txnDate: '2027-08-05', name: 'Later', ...values({ reason: 'Rain' }) }
