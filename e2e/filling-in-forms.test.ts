@@ -87,7 +87,11 @@ test('a save sends what changed, and the list behind shows it', async ({ page, s
   await fill(page, 'Name', 'Summer')
   await press(page, 'Save')
   await expect(rows(page)).toContainText('New Head')
-  expect(posted[0]!.userInput).toEqual({ txnDate: '2027-03-04T18:30:00.000Z', attributes: { customFields: { employeeId: [now.id] } } })
+  expect(posted[0]!.userInput).toEqual({
+    txnDate: '2027-03-04T18:30:00.000Z',
+    attributes: { customFields: { employeeId: [now.id] } },
+    before: expect.objectContaining({ attributes: { customFields: { employeeId: [old.id] } } }),
+  })
 })
 
 test('an order begins with picked products, and its lines follow every change', async ({ page, system }) => {

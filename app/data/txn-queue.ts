@@ -267,7 +267,9 @@ export function createTxnQueue({ dialogs, events, http, loader, progress, vyxRow
 
   /** Later changes of the same row win over a refused one. */
   function refuse(txn: QueuedTxn, reason = 'This change was refused.') {
-    Object.assign(txn, { state: 'refused', error: reason })
+    // Whoever saves once more has read what a colleague has entered.
+    const { before: _told, ...userInput } = txn.userInput
+    Object.assign(txn, { userInput, state: 'refused', error: reason })
     delete txn.mayBeStored
     const later = txnsOf(txn).filter((each) => each !== txn && each.state === 'waiting')
     if (txn.txnId === 'create' && later.some(({ txnId }) => txnId === 'delete')) return drop([txn, ...later])

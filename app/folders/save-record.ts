@@ -7,6 +7,7 @@ import { differences, withoutPasswords } from 'app/forms/sent-values'
 import { isPhotoFolder } from 'app/shell/photo-attendance'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { markEmployee, markSites, type SaveInput } from './mark-places'
+import { settleWithOthers } from './settle-with-others'
 
 /** What a form must tell to be saved. */
 export interface SavedForm {
@@ -18,7 +19,7 @@ export interface SavedForm {
   /** Of a new record everything, else what changed. */
   changes(): Record<string, unknown>
   /** Of a stored record. */
-  listsBefore?(changed: Record<string, unknown>): Record<string, unknown> | undefined
+  valuesBefore?(changed: Record<string, unknown>): Record<string, unknown> | undefined
 }
 
 /** What has to happen before a record is sent, by folder and transaction. */
@@ -86,8 +87,14 @@ async function send(folder: Folder, form: SavedForm, entered: Record<string, unk
   await prepare?.({ services, fields: form.fields, record: form.record, userInput })
   if (form.isNew) return createRecord(folder, form, userInput, patience ?? longestSilence)
   const { id } = form.record
-  const before = Array.isArray(id) ? undefined : form.listsBefore?.(entered)
-  return folder.applyTransaction({ txnId: form.context, id, userInput: before ? { ...userInput, before } : userInput })
+  const before = Array.isArray(id) ? undefined : form.valuesBefore?.(entered)
+  const txn = { txnId: form.context, id }
+  if (!before) return folder.applyTransaction({ ...txn, userInput })
+  return folder.applyTransaction({ ...txn, userInput: { ...userInput, before } }).catch(async (failure: RequestError) => {
+    const settled = failure.status === 409 ? await settleWithOthers(folder, form, { ...userInput, before }) : undefined
+    if (!settled) throw failure
+    return folder.applyTransaction({ ...txn, userInput: settled })
+  })
 }
 
 export interface Creation {

@@ -10,7 +10,7 @@ import { computedFigures } from './computed-figures'
 import { fillDefaults } from './default-values'
 import { completeFields, followFields, followStates, isSheet, isShown, linksFirst, openFields, valueFields, withSheets } from './field-list'
 import { createPathSignals } from './path-signals'
-import { changedValues, holdsPassword, isWithin, listsBefore, wholeRecord } from './sent-values'
+import { changedValues, holdsPassword, isWithin, valuesBefore, wholeRecord } from './sent-values'
 
 export type Row = Record<string, unknown>
 
@@ -50,8 +50,8 @@ export interface RecordForm {
   part(path: string, fields: FieldDef[], options?: PartOptions): FormPart
   /** What a save sends: of a new record everything, else a nested record of what changed. */
   changes(): Row
-  /** The lists among these changes as they were before. */
-  listsBefore(changed: Row): Row | undefined
+  /** What stood in the fields of these changes. */
+  valuesBefore(changed: Row): Row | undefined
   /** Whether the user has entered anything that is not saved. */
   hasChanges(): boolean
   /** What the user has entered, with its places, for a form that begins with it. Passwords are typed anew. */
@@ -227,7 +227,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
       },
       part: (path, fields, given) => part(path, fields, { ...given, isLocked: isLocked || given?.isLocked }),
       changes,
-      listsBefore: (changed) => listsBefore(comparison(), changed),
+      valuesBefore: (changed) => valuesBefore(comparison(), changed),
       hasChanges() {
         void writes.value
         return written.size > 0 && Object.keys(changedValues(comparison())).length > 0

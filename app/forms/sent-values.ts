@@ -79,18 +79,20 @@ export function changedValues({ fields, record, baseline, isWritten, writtenPath
 }
 
 /**
- * The lists among `changed` as they were, and from when that is: the server keeps what colleagues have put into them since. What only
- * the folder has computed anew counts as known.
+ * What stood in the fields of `changed`, and from when that is: the server keeps what colleagues have changed since. Beside lists
+ * only entered values count. What only the folder has computed anew in a list counts as known.
  */
-export function listsBefore({ fields, record, baseline, isWritten }: Comparison, changed: Row): Row | undefined {
+export function valuesBefore({ fields, record, baseline, isWritten }: Comparison, changed: Row): Row | undefined {
+  const isTold = (field: FieldDef) => typeOf(field) === 'recordset' || (isWritten(fieldPath(field)) && !holdsPassword(field))
   const isSent = (field: FieldDef) => valueOfField(changed, field) !== undefined
-  const lists = valueFields(fields).filter((field) => typeOf(field) === 'recordset' && isSent(field))
-  if (!lists.length) return undefined
+  const told = valueFields(fields).filter((field) => isSent(field) && isTold(field))
+  if (!told.length) return undefined
   const before: Row = { lastModified: baseline.lastModified }
-  for (const path of lists.map(fieldPath)) {
-    vyxUtility.setObjectValueByKey(before, path, vyxUtility.getObjectValueByKey(isWritten(path) ? baseline : record, path))
+  for (const path of told.map(fieldPath)) {
+    const value = vyxUtility.getObjectValueByKey(isWritten(path) ? baseline : record, path)
+    vyxUtility.setObjectValueByKey(before, path, value ?? null)
   }
-  return withKeys(lists, before)
+  return withKeys(told, before)
 }
 
 /**

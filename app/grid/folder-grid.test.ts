@@ -6,6 +6,7 @@ import { createListView } from 'app/folders/list-view'
 import { startApp } from 'app/testing/start-app'
 import { businessId } from 'core/brxl/testing/new-business'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { expect, test, vi } from 'vitest'
 import { createFolderGrid } from './folder-grid'
 import type { GridCustomization, GridRow } from './types'
@@ -42,10 +43,14 @@ async function openSheet({
     })
     return [...rows, { status: message.length ? 'error' : 'ok', message }]
   }
+  const list = ({ filters }: { filters: { id?: number } }) => {
+    const result = server.stored.filter(({ id }) => id === (filters.id ?? id))
+    return { result, rowCount: result.length }
+  }
   const { services, asked } = await startApp({
     settings,
     groups,
-    answers: { '/txn/list': () => ({ result: server.stored, rowCount: server.stored.length }), '/txn/apply': apply, '/control/dbq': {} },
+    answers: { '/txn/list': list, '/txn/apply': apply, '/control/dbq': {} },
   })
   vi.spyOn(services.dialogs, 'showStatusDetail').mockResolvedValue()
   const folder = folderService(services, folderRef('deductions'))
@@ -171,6 +176,19 @@ test('refused changes stay with their reason until they are corrected or taken b
   await sheet.saveRows()
   expect(posted()[1]).toMatchObject([{ id: 2, txnId: 'edit' }])
   expect(queue.isEmpty()).toBe(true)
+})
+
+test('what a colleague has entered meanwhile is told once, and whoever saves again keeps his own', async () => {
+  const { server, sheet, enter, posted } = await openSheet()
+  enter(sheet.getRowById(2)!, 'penalty', 250)
+  server.refuses = ({ userInput }) => (userInput.before ? 'Somebody else has entered 99.' : undefined)
+  await sheet.saveRows()
+  await sheet.saveRows()
+  const sent = posted().map(([{ userInput }]: any) => [valuesOf<any>(userInput).penalty, valuesOf<any>(userInput.before).penalty])
+  expect(sent).toEqual([
+    [250, 200],
+    [250, undefined],
+  ])
 })
 
 test('what is entered during a save is still to be saved, and a change from elsewhere leaves edits alone', async () => {

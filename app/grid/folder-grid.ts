@@ -212,7 +212,8 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
     const fetched = (page: { name: string }) => {
       if (!isOwn(page)) return
       rows.follow(true)
-      recalcHideRow()
+      // What somebody is changing stays in sight.
+      hideRows(rows.all.filter((row) => row.state.hide || !row.isEdited()))
       if (!isReady) events.broadcast('gridDataReady', { id })
       isReady = true
     }
@@ -394,9 +395,13 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
   }
 
   function recalcHideRow() {
+    hideRows(rows.all)
+  }
+
+  function hideRows(given: readonly GridRow[]) {
     const { isHidden } = customization
     if (!isHidden) return
-    const others = rows.all.filter((row) => isHidden(row) !== row.state.hide)
+    const others = given.filter((row) => isHidden(row) !== row.state.hide)
     for (const { state } of others) state.hide = !state.hide
     if (others.length === 0) return
     showRows()

@@ -8,7 +8,7 @@ import { withoutListMarks } from 'app/data/list-marks'
 import type { QueuedTxn } from 'app/data/txn-queue'
 import type { Row } from 'app/data/vyx-rowset'
 import { getCurrentDateTimeInBusinessTimezone } from 'app/folders/business-now'
-import { isShown } from 'app/forms/field-list'
+import { isShown, typeOf } from 'app/forms/field-list'
 import { createRecordForm, type RecordForm } from 'app/forms/record-form'
 import { wholeRecord } from 'app/forms/sent-values'
 import type { FieldDef, TxnDef } from 'core/lib/vyx-doctypes'
@@ -25,8 +25,8 @@ export interface SheetRow extends GridRow {
   /** Texts for which a record is still looked for, by the path of their field. */
   readonly waiting: Map<string, string>
   isNew(): boolean
-  /** Whether the value at the path waits to be saved. */
-  isEdited(path: string): boolean
+  /** Whether the value at the path waits to be saved, or any of them. */
+  isEdited(path?: string): boolean
 }
 
 /** What a row needs to know beside its record. */
@@ -162,7 +162,7 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
         return row.form && hasEdits(row) ? toRaw(row.form.record) : row.stored
       },
       isNew: () => typeof row.id === 'string' && row.id.startsWith('new_'),
-      isEdited: (path) => row.edited.has(path),
+      isEdited: (path) => (path === undefined ? row.edited.size > 0 : row.edited.has(path)),
       before: (path) => (row.bases.has(path) ? row.bases.get(path) : vyxUtility.getObjectValueByKey(row.stored, path)),
       unanswered: (path) => row.sent.get(path) ?? [],
     }
@@ -192,8 +192,18 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
     const changes = changesOf(row)
     if (!row.isNew()) for (const path of row.edited) if (vyxUtility.getObjectValueByKey(changes, path) === undefined) takeBack(row, path)
     row.state.refused = undefined
-    if (hasEdits(row)) put(row, sent ? sent(row, changes) : changes)
+    if (hasEdits(row)) put(row, { ...(sent ? sent(row, changes) : changes), ...before(row, changes) })
     else forget(row)
+  }
+
+  /** What a colleague has entered since is not replaced without a word. The one list that a sheet changes has a way of its own. */
+  function before(row: OpenRow, changes: Row): Row {
+    // Without an answer nobody knows whose value is stored.
+    if (row.isNew() || row.sent.size > 0) return {}
+    const form = formOf(row)
+    const lists = form.fields.filter((field) => typeOf(field) === 'recordset').map(fieldPath)
+    const single = lists.reduce(vyxUtility.deletePathFromObject, vyxUtility.clone(changes))
+    return { before: form.valuesBefore(single) ?? { lastModified: row.stored.lastModified } }
   }
 
   /** What was sent without an answer may be stored, so that a value which is set back has to be sent as well. */
@@ -243,7 +253,8 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
     const gone = row as OpenRow
     // Its edits would be refused when a colleague has deleted it as well.
     if (!gone.isNew()) put(gone, {})
-    queue.addToTxnQueue({ txnId: 'delete', ...inFolder(ref), id: gone.id, userInput: {} }, listName)
+    const userInput = gone.isNew() ? {} : { before: { lastModified: gone.stored.lastModified } }
+    queue.addToTxnQueue({ txnId: 'delete', ...inFolder(ref), id: gone.id, userInput }, listName)
     gone.state.deleted = true
     gone.state.refused = undefined
     if (gone.isNew()) leave(new Set([gone]))
@@ -310,8 +321,15 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
       row.state.deleted = false
       keep(row)
       changed()
+      void lookAgain(row)
     }
     row.state.refused = reason
+  }
+
+  /** A colleague may have changed it. */
+  async function lookAgain({ id }: OpenRow) {
+    const record = await folder.getRow(id).catch(() => undefined)
+    if (record) await vyxRowset.updateRowset(listName, 'upsert', [record])
   }
 
   /** What was sent is no edit any more. What was entered since is one of the stored record. */

@@ -166,15 +166,25 @@ function generateAttendanceUpdateTxn(roster: Roster, row: GridRow, day: Attendan
   const before = day.attRecId == null ? undefined : attendance.attRowOf(row, day.dtString)
   const { employeeId, contractId, designation, locationCode } = valuesOf(recordOf(row))
   const place = { employeeId, contractId, designation, locationCode, attendanceExceptionType: 'dailyAttendance' }
+  // What the day was for whoever enters it: a colleague may have entered something else since.
+  const { attendanceType, inTime, outTime } = valuesOf(before)
+  const known = Object.entries({ attendanceType, inTime, outTime }).map(([key, value]) => [key, idOf<unknown>(value) ?? null])
+  const told = { attributes: { customFields: Object.fromEntries(known) } }
   if (day.attRecId == null) {
     day.attRecId = queue.newRowId()
     const ids = Object.fromEntries(
       Object.entries({ employeeId, contractId, designation }).map(([key, picked]) => [key, [idOf<unknown>(picked)]]),
     )
-    const userInput = { txnDate: day.dtString, type: 'attendance', attributes: { customFields: { ...place, ...ids, ...values } } }
+    const userInput = {
+      txnDate: day.dtString,
+      type: 'attendance',
+      attributes: { customFields: { ...place, ...ids, ...values } },
+      before: told,
+    }
     queue.addToTxnQueue({ txnId: 'create', ...folder, id: day.attRecId, userInput }, grid.view.name)
   } else {
-    const userInput = { type: 'attendance', attributes: { customFields: values } }
+    const isChanged = attendance.isChanged(day.attRecId)
+    const userInput = { type: 'attendance', attributes: { customFields: values }, ...(!isChanged && { before: told }) }
     queue.addToTxnQueue({ txnId: 'edit', ...folder, id: day.attRecId, userInput }, grid.view.name)
   }
   const customFields = { ...place, ...valuesOf(before), ...values }

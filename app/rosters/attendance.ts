@@ -8,16 +8,19 @@ import { readTimeout } from 'app/data/http'
 import type { QueuedTxn } from 'app/data/txn-queue'
 import type { GridRow } from 'app/grid/customizations'
 import { vyxPayrollEngine } from 'core/utils/vyx-payroll-engine'
+import { customerOf } from 'core/utils/vyx-payroll-engine/customer-shifts'
 import type { AttendanceDay, AttendanceSheet, RecordId, StoredRow } from 'core/utils/vyx-payroll-engine/records'
 import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { neighbourFolder } from './constraints'
-import { customerOf, type HrsAndDays, noHours } from './day-status'
+import { type HrsAndDays, noHours } from './day-status'
 import type { Roster, RosterMonth } from './roster'
 import { isNew, placeOf, recordOf } from './rows'
 
 export interface AttendanceBook {
   /** Asks for what is missing in the month shown. Rejects when the answer does not come. */
   load(): Promise<void>
+  /** Asks for what colleagues have planned and entered meanwhile. What is shown stays until it has come. */
+  renew(): void
   isWaiting(row: GridRow): boolean
   getAttSheet(row: GridRow): AttendanceSheet | undefined
   dayOf(row: GridRow, at: number): AttendanceDay | undefined
@@ -49,7 +52,7 @@ const dayKey = ({ txnDate, txn_date }: StoredRow) => new Date((txnDate ?? txn_da
 export function createAttendance(roster: Roster): AttendanceBook {
   const { grid } = roster
   const { services, ref } = grid.folder
-  const { events, http, vyxTxnQueueService: queue } = services
+  const { events, http, vyxRowset, vyxTxnQueueService: queue } = services
   const attRows = new Map<string, Map<string, StoredRow>>()
   const leaveRows = new Map<string, Map<RecordId, StoredRow>>()
   /** Places whose records of the month shown are here, and those that are asked for. */
@@ -60,6 +63,8 @@ export function createAttendance(roster: Roster): AttendanceBook {
   const changed = new Set<RecordId>()
   /** The list was fetched anew, so what colleagues have entered is asked for as well. */
   let isOutdated = false
+  /** The list is on its way, and what colleagues have entered is asked for beside it. */
+  let isRenewed = false
   let known: { rows: readonly GridRow[]; byPlace: Map<string, GridRow[]>; byGuard: Map<string, GridRow[]> } | undefined
 
   grid.onLeave(events.on('changesAnswered', ({ txnQueue, rows }) => follow(txnQueue, rows as (StoredRow | null)[])))
@@ -68,7 +73,14 @@ export function createAttendance(roster: Roster): AttendanceBook {
 
   const book: AttendanceBook = {
     load,
-    isWaiting: (row) => requested.has(placeKey(row)) && isAsked(row),
+    renew() {
+      isOutdated = true
+      isRenewed = true
+      roster.basisLoaded = undefined
+      void vyxRowset.updateRowset(grid.view.name, 'reload')
+      void grid.loadAdditionalData()
+    },
+    isWaiting: (row) => requested.has(placeKey(row)) && !received.has(placeKey(row)) && isAsked(row),
     getAttSheet: (row) => sheets.get(row),
     dayOf: (row, at) => sheets.get(row)?.days[roster.month.days[at]!.toISOString()],
     monthOf(row) {
@@ -137,7 +149,9 @@ export function createAttendance(roster: Roster): AttendanceBook {
   }
 
   function followRefresh(list: string) {
-    if (list === grid.view.name) isOutdated = true
+    if (list !== grid.view.name) return
+    isOutdated ||= !isRenewed
+    isRenewed = false
     if (isShown(list)) void grid.loadAdditionalData()
   }
 
@@ -172,6 +186,7 @@ export function createAttendance(roster: Roster): AttendanceBook {
     } catch (failure) {
       if (month !== roster.month) return
       for (const place of missing.keys()) requested.delete(place)
+      isOutdated = true
       grid.refreshGridCells(rows)
       throw failure
     }
@@ -235,7 +250,7 @@ export function createAttendance(roster: Roster): AttendanceBook {
       businessRow: roster.calendar.businessRow,
       holidays: roster.calendar.holidays,
       contractRow: firstPicked(valuesOf(recordOf(first)).contractId),
-      customerRow: customerOf(recordOf(first)),
+      customerRow: customerOf(valuesOf(recordOf(first))),
       alcRows: rows.map(recordOf),
       attRows: [...places].flatMap((place) => [...(attRows.get(place)?.values() ?? [])]),
       leaveRows: [...guards].flatMap((guard) => [...(leaveRows.get(guard)?.values() ?? [])]),

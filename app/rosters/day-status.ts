@@ -2,6 +2,7 @@
 import type { RecordOf } from 'core/brxl/records'
 import { vyxPayrollEngine } from 'core/utils/vyx-payroll-engine'
 import { dateOfMidnight } from 'core/utils/vyx-payroll-engine/business-clock'
+import { customerOf } from 'core/utils/vyx-payroll-engine/customer-shifts'
 import type { AllocationPeriodRecord, Holidays, Select, Shift, StoredRow } from 'core/utils/vyx-payroll-engine/records'
 import { timeOf } from 'core/utils/vyx-utility/date-values'
 import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
@@ -50,7 +51,7 @@ export function allocationStatuses(days: readonly Date[], row: Allocation, calen
   const statuses = days.map(() => free)
   const { allocationPeriod, employeeId } = valuesOf(row)
   const employee = firstPicked(employeeId)
-  const customer = customerOf(row)
+  const customer = customerOf(valuesOf(row))
   for (const run of allocationPeriod ?? []) {
     if (!run.min) continue
     const first = timeOf(run.min)
@@ -101,17 +102,11 @@ function shiftOfRun(run: AllocationPeriodRecord, row: Allocation): AllocationSta
   }
 }
 
-/** Always that of the contract. */
-export function customerOf(row: Allocation): RecordOf<'partners'> | undefined {
-  const { contractId, customerId } = valuesOf(row)
-  return firstPicked(valuesOf(firstPicked(contractId)).customerId) ?? firstPicked(customerId)
-}
-
 const shiftsByCustomer = new WeakMap<RecordOf<'partners'>, Map<string, CustomerShift>>()
 
 /** The customer's shift at the row's site. */
 export function shiftAt(row: Allocation, shiftCode: unknown): CustomerShift | undefined {
-  const customer = customerOf(row)
+  const customer = customerOf(valuesOf(row))
   if (!customer || !shiftCode) return undefined
   const shifts = shiftsByCustomer.get(customer) ?? shiftsOf(customer)
   shiftsByCustomer.set(customer, shifts)
@@ -132,7 +127,7 @@ export function getContractShifts(row: Allocation, contract: RecordOf<'contracts
   if (!locationCode || idOf(designation) === undefined) return []
   const items = valuesOf(contract).contractItems
   const isOfSite = (item: { locationCode?: Select }) => idOf(item.locationCode) === locationCode
-  if (!items) return (valuesOf(customerOf(row)).shiftItems ?? []).filter(isOfSite).flatMap(({ shiftCode }) => shiftCode ?? [])
+  if (!items) return (valuesOf(customerOf(valuesOf(row))).shiftItems ?? []).filter(isOfSite).flatMap(({ shiftCode }) => shiftCode ?? [])
   const own = items.filter((item) => isOfSite(item) && idOf(item.designation) === idOf(designation))
   return [...new Set(own.flatMap((item) => idOf(item.shiftCode) ?? []))].sort()
 }

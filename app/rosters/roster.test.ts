@@ -19,9 +19,12 @@ const sent = (asked: { route: string; body: any }[]) =>
 /** Stores what is sent, as the server does. */
 const storing = (rows: StoredRow[]) => (batch: any) => {
   if (!Array.isArray(batch)) return []
-  const answers = batch.map(({ id, userInput }) =>
-    vyxUtility.merge(vyxUtility.clone(rows.find((row) => row.id === id) ?? { id: 900 }), userInput),
-  )
+  const answers = batch.map(({ id, userInput }) => {
+    const at = rows.findIndex((row) => row.id === id)
+    const stored = vyxUtility.merge(vyxUtility.clone(rows[at] ?? { id: 900 }), userInput)
+    if (at >= 0) rows[at] = stored
+    return stored
+  })
   return [...answers, { status: 'ok', message: [] }]
 }
 

@@ -19,7 +19,7 @@ export async function switchCurrentView(roster: Roster, target?: RosterView) {
   if (next !== roster.currentView) {
     roster.currentView = next
     grid.refreshGridCols()
-    if (next === 'attendance') void grid.loadAdditionalData()
+    roster.attendance.renew()
   }
   grid.refreshGridCells(grid.rows)
   if (cell) grid.setFocusedCell(cell)
@@ -46,7 +46,7 @@ export function showMonth(roster: Roster, month: number, year: number) {
   // The guard may have no day in this month, and the month no such day.
   const column = grid.cellColumns.find(({ id }) => id === cell?.column.id)
   if (cell) grid.setFocusedCell(cell.row.state.hide || !column ? undefined : { row: cell.row, column })
-  if (roster.currentView === 'attendance') void grid.loadAdditionalData()
+  attendance.renew()
 }
 
 export function toggleHiddenRows(roster: Roster) {

@@ -1,5 +1,6 @@
 import type { AllocationPeriodRecord, Shift } from 'core/utils/vyx-payroll-engine'
 import { daysWhere, isSameShift, setDays } from 'core/utils/vyx-payroll-engine/allocation-period'
+import { formatBusinessDate } from 'core/utils/vyx-template/business-date'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { fieldId } from 'server/records/folder-plan'
@@ -23,11 +24,26 @@ export async function keepOthersDays({ folder, records, store, input }: TxnRun):
   const runsOf = (value: unknown) => storedValue(field, value, folder.values) as AllocationPeriodRecord[] | undefined
   const stored = valuesOf(store.records.originOf(records[0])!.row).allocationPeriod as AllocationPeriodRecord[] | undefined
   const known = [before, ...(Array.isArray(unanswered) ? unanswered : [])].map(runsOf)
+  if (input.before && !unanswered) refuseReplacedDay(runsOf(after), stored, known[0], folder.values.timezone)
   let merged = stored ?? []
   for (const { first, last, shift } of daysWhere([runsOf(after), stored, ...known], isOwnChange)) {
     merged = setDays(merged, first, last, shift)
   }
   return withValueAt(others, period.split('.'), merged)
+}
+
+type Runs = AllocationPeriodRecord[] | undefined
+
+/** Two people have planned the same day, and not the same. */
+function refuseReplacedDay(ours: Runs, theirs: Runs, known: Runs, timezone: string) {
+  const [replaced] = daysWhere(
+    [theirs, ours, known],
+    ([stored, now, old]) => !isSameShift(stored, old) && !isSameShift(now, old) && !isSameShift(stored, now),
+  )
+  if (!replaced) return
+  const day = formatBusinessDate(replaced.first, 'dd-MM-yyyy', timezone)
+  const entered = replaced.shift ? `planned "${replaced.shift.shiftCode}" for ${day}` : `freed ${day}`
+  throw new Refusal(409, `Somebody else has ${entered} meanwhile. Save again to keep yours.`)
 }
 
 /** A day that is sent once more stays with the colleague who has planned it since the first time. */

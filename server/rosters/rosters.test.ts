@@ -124,6 +124,17 @@ describe.each(testEngines)('the roster on %s', (engine) => {
       expect(await boss.list('attendance', { attributes: { customFields: { employeeId: guards } } })).toHaveLength(4)
     })
 
+    it('does not replace what a colleague has entered without a word', async () => {
+      const { boss } = works
+      const ravi = await works.hire('Naresh')
+      await works.attend(ravi, '2026-08-01', { attendanceType: 'A' })
+      const { userInput, ...sick } = entry(ravi, '2026-08-01', { attendanceType: 'SL' })
+      const before = { attributes: { customFields: { attendanceType: null, inTime: null, outTime: null } } }
+      const { body } = await boss.post('/txn/apply', [{ ...sick, userInput: { ...userInput, before } }])
+      expect(body).toMatchObject([null, { message: [{ err: expect.stringContaining('"Attendance Type: Absent"') }] }])
+      expect((await boss.post('/txn/apply', [{ ...sick, userInput }])).body[0]).toMatchObject({ id: expect.any(Number) })
+    })
+
     it('leaves other places and deleted records alone', async () => {
       const { boss } = works
       const ravi = await works.hire('Suresh')
@@ -157,6 +168,27 @@ describe.each(testEngines)('the roster on %s', (engine) => {
       ])
       const [replaced] = await plan([run('2026-08-01', '2026-08-02')], {})
       expect(daysOf(replaced)).toEqual([[day('2026-08-01'), day('2026-08-02'), 'E']])
+    })
+
+    it('are not planned over without a word', async () => {
+      const { boss } = works
+      const row = await works.allocate(await works.hire('Lokesh'), '2026-08-01', null)
+      const [stored] = await boss.list('allocation', { id: [row] })
+      const withFourth = (...fourth: object[]) => [run('2026-08-01', '2026-08-03'), ...fourth, run('2026-08-05', null)]
+      const plan = (allocationPeriod: object[], more = {}) =>
+        boss.apply('allocation', 'edit', row, {
+          attributes: { customFields: { allocationPeriod } },
+          allocationPeriodBefore: valuesOf(stored).allocationPeriod,
+          ...more,
+        })
+      const before = { lastModified: stored.lastModified }
+      await plan(withFourth(run('2026-08-04', '2026-08-04', 'L')), { before })
+      expect(await plan(withFourth(), { before })).toBe(
+        '409 Somebody else has planned "L" for 04-08-2026 meanwhile. Save again to keep yours.',
+      )
+      const [both] = await plan([run('2026-08-01', '2026-08-19'), run('2026-08-21', null)], { before })
+      expect(daysOf(both).map(([first]: string[]) => first)).toEqual(['01', '04', '05', '21'].map((date) => day(`2026-08-${date}`)))
+      expect(daysOf((await plan(withFourth()))[0])).toHaveLength(3)
     })
 
     /** The 4th as the planner found it, as he sent it without an answer, as it is stored by now, and as he wants it. */

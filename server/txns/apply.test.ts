@@ -163,6 +163,7 @@ describe.each(testEngines)('transactions on records on %s', (engine) => {
     expect(await apply('edit', mill)).toBe('422 This record does not exist.')
     expect(await apply('delete', id)).toEqual([{ id }])
     expect(await apply('delete', id)).toBe('422 This record does not exist.')
+    expect(await apply('edit', [(await create()).id, id])).toBe(`422 Visits ${id}: This record does not exist.`)
     expect(await boss.apply('closed', 'create')).toBe('422 "closed" is switched off.')
   })
 

@@ -1,5 +1,6 @@
+import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { openTestServer, type TestServer } from 'server/http/testing'
-import { make } from 'server/payroll/testing'
+import { day, make, period } from 'server/payroll/testing'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { mergedLines } from './lines-of-others'
 
@@ -19,6 +20,8 @@ it.each([
   ['joins new lines', [gate], [gate, dock], [gate, yard], [gate, yard, dock]],
   ['joins columns of a line', [gate], [raised], [{ ...gate, qty: 3 }], [{ ...raised, qty: 3 }]],
   ['joins first lines', [], [dock], [yard], [yard, dock]],
+  ['takes lines once that are sent again after a lost answer', [gate], [gate, yard, dock], [gate, yard], [gate, yard, dock]],
+  ['has nothing to join where both took out the same', [gate, yard], [yard], [yard], [yard]],
   ['gives up where lines are gone', [gate, yard], [yard], [gate, yard, dock], undefined],
 ])('%s', (_name, known, ours, theirs, expected) => {
   expect(mergedLines(known, ours, theirs)).toEqual(expected)
@@ -46,4 +49,35 @@ it('a site that a colleague has added stays when somebody saves his older form',
     '422 Somebody else has changed "Locations" meanwhile. Open this once more and repeat your change.',
   )
   expect(await sites()).toHaveLength(2)
+})
+
+it('a value that a colleague has entered since the form was opened is not replaced without a word, nor his record deleted', async () => {
+  const boss = await test.signUp('values')
+  const id = await make(
+    boss,
+    'contracts',
+    { contractPeriod: period('2026-01-01', '2026-12-31'), professionalTaxPolicy: 'none' },
+    { name: 'Mill' },
+  )
+  const read = async () => (await boss.list('contracts', { id }))[0]
+  const form = await read()
+  const edit = (customFields: object, known?: object) =>
+    boss.apply('contracts', 'edit', id, {
+      attributes: { customFields },
+      ...(known && { before: { lastModified: form.lastModified, attributes: { customFields: known } } }),
+    })
+  const { contractPeriod } = valuesOf<any>(form)
+  await edit({ contractPeriod: period('2026-01-01', '2027-12-31'), professionalTaxPolicy: 'stateSlabs' })
+
+  expect(await edit({ contractPeriod: { max: day('2026-06-30') } }, { contractPeriod })).toMatch(
+    /^409 Somebody else has entered "Contract Period: /,
+  )
+  expect(await edit({ professionalTaxPolicy: null }, { professionalTaxPolicy: 'none' })).toMatch(/meanwhile. Save again to keep yours.$/)
+  expect(await edit({ contractPeriod: { min: day('2026-02-01') } }, { contractPeriod })).toHaveLength(1)
+  expect(await edit({ professionalTaxPolicy: 'stateSlabs' }, { professionalTaxPolicy: 'none' })).toHaveLength(1)
+  expect(valuesOf<any>(await read()).contractPeriod).toEqual(period('2026-02-01', '2027-12-31'))
+
+  const remove = (lastModified: unknown) => boss.apply('contracts', 'delete', id, { before: { lastModified } })
+  expect(await remove(form.lastModified)).toMatch(/^409 Somebody else has changed this meanwhile/)
+  expect(await remove((await read()).lastModified)).toEqual([{ id }])
 })

@@ -11,7 +11,12 @@ import type { System } from 'server/system'
 /** The records of a request, whole and locked. */
 export async function readRecords(store: RecordStore, folder: Folder, ids: (number | string)[]): Promise<StoredRecord[]> {
   const rows = await store.lock(folder, ids)
-  if (rows.length < ids.length) throw missingRecord()
+  if (rows.length < ids.length) {
+    const found = new Set(rows.map(({ id }) => String(id)))
+    const missing = ids.find((id) => !found.has(String(id)))
+    // Who has selected several takes it out and goes on.
+    throw missingRecord(ids.length > 1 ? `${folder.label} ${missing}: ` : '')
+  }
   await store.records.follow(folder, rows)
   return rows.map((row) => store.records.whole(folder, row))
 }
@@ -22,7 +27,7 @@ const personalTxns = ['teamAccept', 'teamDecline', 'teamQuit']
 const isHimself = ({ userId, verifiedMobile }: Session, record: StoredRecord) =>
   verifiedMobile !== undefined || Number(record.userId) === userId
 
-const missingRecord = () => new Refusal(422, 'This record does not exist.')
+const missingRecord = (place = '') => new Refusal(422, `${place}This record does not exist.`)
 
 /** A right to print or delete opens no record that its caller may neither view nor list. */
 export function refuseUnpermitted(

@@ -17,7 +17,7 @@ import { Refusal } from 'server/refusal'
 import { computeFields, formFields, judgeFields, runActions, subjectOf, wholeRecord, withDefaults } from './computing'
 import { refuseFilesOfOthers } from './files-of-others'
 import { type Changes, mergeChanges, readChanges } from './input'
-import { withLinesOfOthers } from './lines-of-others'
+import { refuseDeletingUnseen, refuseReplacing, withLinesOfOthers } from './lines-of-others'
 import { hiddenPicks } from './picks-of-partners'
 import { dropComputed, refuseInvalid, refuseLocked, refuseNameless } from './rules'
 import type { RecordRun } from './txn-run'
@@ -65,6 +65,7 @@ export async function editRecords(txn: RecordRun, given: Given = {}): Promise<St
 async function editRecord(txn: RecordRun, before: RecordRow, inputFields: FieldDef[], changes: Changes, given: Given): Promise<RecordRow> {
   const { posted } = changes
   const fields = txn.plan.takesForm ? inputFields : formFields(txn)
+  refuseReplacing(txn, before, fields, changes)
   let row = withGiven(mergeChanges(before, withLinesOfOthers(txn, before, fields, changes)), given)
   row = await dropComputed(txn, { fields, posted, before, after: row })
   row = await runActions(txn, row, txn.input)
@@ -86,9 +87,11 @@ async function moveRecord(txn: RecordRun, before: RecordRow, asked: FieldDef[], 
 /** Marks the records as deleted. Their unique values are free again. */
 export async function deleteRecords(txn: RecordRun): Promise<StoredRecord[]> {
   if (!txn.records.length) throw new Refusal(422, 'Choose at least one record.')
+  const rows = rowsOf(txn)
+  refuseDeletingUnseen(txn, rows)
   return keep(
     txn,
-    rowsOf(txn).map((row) => ({ ...row, deleted: true })),
+    rows.map((row) => ({ ...row, deleted: true })),
   )
 }
 

@@ -6,9 +6,9 @@ import { fieldsOf, getObjectValue } from './stored-values'
 
 type ShiftItem = LineOf<'partners', 'shiftItems'>
 
-/** The customer of an allocation. Older ones name only the contract. */
+/** Always that of the contract, which may have changed since. Its own one counts where a reader is not told the contract's. */
 export const customerOf = ({ customerId, contractId }: ValuesOf<'allocation'>) =>
-  firstPicked(customerId) ?? firstPicked(valuesOf(firstPicked(contractId)).customerId)
+  firstPicked(valuesOf(firstPicked(contractId)).customerId) ?? firstPicked(customerId)
 
 /** The customer's shift of a site. Of several with the same code the last one counts. */
 export function getShiftItem(customerRow: StoredRow | null | undefined, locationCode: string, shiftCode: string): ShiftItem | null {

@@ -2,7 +2,7 @@
 import type { ValuesOf } from 'core/brxl/records'
 import { type DateLike, timeOf } from 'core/utils/vyx-utility/date-values'
 import { firstPicked, idOf } from 'core/utils/vyx-utility/record-values'
-import { shiftItemsOf } from './customer-shifts'
+import { customerOf, shiftItemsOf } from './customer-shifts'
 import type { AllocationPeriodRecord, StoredRow } from './records'
 import { fieldsOf, getObjectValue, ownChoice } from './stored-values'
 
@@ -14,7 +14,7 @@ export function getProjectedAllocationShift(dt: DateLike, alcRow: StoredRow): Pr
   const shift = shiftOfRuns(allocation.allocationPeriod ?? [], timeOf(dt)) ?? shiftOfContract(allocation)
   if (!shift || (shift.inTime && shift.outTime)) return shift
 
-  const [customerShift] = shiftItemsOf(firstPicked(allocation.customerId), allocation.locationCode, shift.shiftCode)
+  const [customerShift] = shiftItemsOf(customerOf(allocation), allocation.locationCode, shift.shiftCode)
   if (!customerShift) return shift
   return { ...shift, inTime: customerShift.inTime, outTime: customerShift.outTime, defaultShift: true }
 }

@@ -1,0 +1,36 @@
+import type { Folder } from 'app/data/folder-service'
+import { withPickedIds } from 'app/data/picked-ids'
+import type { Row } from 'app/data/vyx-rowset'
+import { typeOf, valueFields } from 'app/forms/field-list'
+import { displayText } from 'core/utils/vyx-template/display-text'
+import { clone, isEqual } from 'core/utils/vyx-utility/objects'
+import { deletePathFromObject } from 'core/utils/vyx-utility/record-paths'
+import { valueOfField } from 'core/utils/vyx-utility/record-values'
+import { fieldPath } from 'core/utils/vyx-utility/records'
+import type { SavedForm } from './save-record'
+
+/**
+ * For a save that would replace what a colleague has entered since the form was opened: the person reads what that is and decides.
+ * Gives what is to be sent then; nothing when he goes back to his form.
+ */
+export async function settleWithOthers(folder: Folder, { fields, record }: SavedForm, userInput: Row): Promise<Row | undefined> {
+  const { dialogs, vyxShell } = folder.services
+  const now = await folder.getRow(record.id as number)
+  const single = valueFields(fields).filter((field) => typeOf(field) !== 'recordset')
+  const stored = withPickedIds(single, now)
+  const changed = single.filter((field) => {
+    const before = valueOfField(userInput.before, field)
+    return before !== undefined && !isEqual(before, valueOfField(stored, field) ?? null)
+  })
+  const textOf = (field: (typeof fields)[number]) => displayText(field, valueOfField(now, field), vyxShell.getEnv().timezone) || 'nothing'
+  const lines = changed.map((field) => `${field.label}: ${textOf(field)}`)
+  const message = ['Somebody else has entered meanwhile:', ...lines, 'Whose shall be kept ?'].join('\n')
+  const keepsOwn = await dialogs.showChoice({ message, yes: 'Mine', no: 'Theirs' })
+  if (keepsOwn === undefined) return undefined
+  const settled = clone(userInput)
+  for (const path of changed.map(fieldPath)) {
+    deletePathFromObject(settled, `before.${path}`)
+    if (!keepsOwn) deletePathFromObject(settled, path)
+  }
+  return settled
+}
