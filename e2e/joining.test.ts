@@ -1,12 +1,12 @@
 import type { Page } from '@playwright/test'
 import { acceptFolder, create, makePartners } from './folders'
-import { codeFor, expectHome, makeFirm, onTop, readMessage, signIn, tile } from './people'
+import { codeFor, expectHome, loseAnswer, makeFirm, onTop, readMessage, signIn, tile } from './people'
 import { expect, type RunningSystem, test } from './system'
 
 let numbers = 0
 
 /** Somebody who is invited by his mobile number and signs in for the first time. */
-async function arriveInvited(page: Page, system: RunningSystem) {
+async function arriveInvited(page: Page, system: RunningSystem, { breaks = false } = {}) {
   const firm = await makeFirm(system)
   const mobile = String(9_000_000_000 + process.pid * 1000 + ++numbers)
   await firm.ask('/txn/apply', { txnId: 'createTeamMember', id: null, userInput: { name: 'Mira', mobile }, doctypeId: 'addressbook' })
@@ -21,14 +21,26 @@ async function arriveInvited(page: Page, system: RunningSystem) {
     .fill(await codeFor(system, mobile))
   await onTop(page).getByRole('button', { name: 'Verify' }).click()
   await onTop(page).getByLabel('Password', { exact: true }).fill('my-secret-1')
-  await onTop(page).getByRole('button', { name: 'Set Password' }).click()
+  const setPassword = onTop(page).getByRole('button', { name: 'Set Password' })
+  if (breaks) {
+    await loseAnswer(page, '**/setPassword')
+    await setPassword.click()
+    expect(await readMessage(page)).toBe('No network connection')
+  }
+  await setPassword.click()
   await onTop(page)
     .getByRole('button', { name: /You have been invited to join Guards of/ })
     .click()
 }
 
-test('an invited person joins the team and stands on its home screen', async ({ page, system }) => {
-  await arriveInvited(page, system)
+test('an invited person joins the team and stands on its home screen, although his line breaks after each step', async ({
+  page,
+  system,
+}) => {
+  await arriveInvited(page, system, { breaks: true })
+  await loseAnswer(page, '**/txn/apply')
+  await onTop(page).getByRole('button', { name: 'Accept' }).click()
+  expect(await readMessage(page)).toBe('No network connection')
   await onTop(page).getByRole('button', { name: 'Accept' }).click()
   await expectHome(page)
 })

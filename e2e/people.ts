@@ -83,6 +83,17 @@ export async function codeFor({ outbox }: RunningSystem, address: string): Promi
 /** A wrong code, whatever the right one is. */
 export const otherThan = (code: string) => String((Number(code) + 1) % 10_000).padStart(4, '0')
 
+/** The server does what it is asked next, but its answer never arrives. */
+export const loseAnswer = (page: Page, url: string | RegExp) =>
+  page.route(
+    url,
+    async (route) => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
+
 /** Closes the message on screen and gives its text. */
 export async function readMessage(page: Page): Promise<string> {
   const dialog = page.getByRole('alertdialog')

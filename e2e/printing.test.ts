@@ -77,7 +77,7 @@ test('invoices are printed together, one for a single city, and a partner gets i
   await page.getByRole('alertdialog').getByRole('button', { name: 'Leave' }).click()
   await expect(sheets.first()).toBeVisible()
   await held[0]!.abort()
-  expect(await readMessage(page)).toContain('Unable to generate send Email')
+  expect(await readMessage(page)).toBe('Unable to generate send Email\nNo network connection\nIt may have been sent all the same.')
   await page.unroute('**/sendEmail')
   await expect(field(page, 'emailTo')).toContainText('rao@example.com')
   await press(page, 'Send')

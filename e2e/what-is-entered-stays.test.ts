@@ -1,5 +1,6 @@
-import type { Page } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
+import { pressAtOnce } from './fast-keys'
 import { chooseAction, configure, create, field, lines, openFolder, press, rows, settingsOf, typeDate } from './folders'
 import { type Ask, makeFirm, onTop, readMessage, tile } from './people'
 import { expect, test } from './system'
@@ -105,6 +106,34 @@ test('whoever leaves a form is asked, by whichever way', async ({ page, system, 
   await expect(page.getByText(/^\[\d+\] Port is saved\.$/)).toBeVisible()
   await expect(rows(page)).toContainText('Port')
   expect(await stored(firm.ask, 'partners')).toHaveLength(1)
+})
+
+test('a form takes no letters while it is saved, and after a failure one types on where one was', async ({ page, system, isMobile }) => {
+  test.skip(isMobile, 'A phone has no keys for this.')
+  const firm = await makeFirm(system)
+  await create(firm.ask, 'leaves', 'R')
+  await openFolder(page, firm, 'Attendance', 'Leaves')
+  await rows(page).click()
+  const name = onTop(page).getByLabel('Name', { exact: true })
+  await name.click()
+  await page.keyboard.press('End')
+  const held: Route[] = []
+  await page.route('**/txn/apply', (route) => void held.push(route))
+  const typeAndSave = async (typed: string, whole: string) => {
+    await page.keyboard.type(typed)
+    await pressAtOnce(page, 'Control+s', 'x')
+    await expect.poll(() => held.length).toBe(1)
+    await expect(page.getByText('Saving ...')).toBeVisible()
+    await page.keyboard.type('y')
+    await expect(name).toHaveValue(whole)
+  }
+  await typeAndSave('a', 'Ra')
+  await held.pop()!.abort()
+  await readMessage(page)
+  await typeAndSave('in', 'Rain')
+  await held.pop()!.continue()
+  await expect(rows(page)).toContainText('Rain')
+  expect((await stored(firm.ask, 'leaves'))[0].name).toBe('Rain')
 })
 
 test('several records are deleted after a question, one at once', async ({ page, system }) => {

@@ -20,7 +20,7 @@ export interface FolderTxn {
   userInput: Record<string, unknown>
   /** A create that carries the same number twice is stored once. */
   reqId?: number
-  /** Milliseconds until it is given up, for those with a `reqId`. */
+  /** Milliseconds until it is given up, for what may be sent twice: with a `reqId`, or an edit. */
   timeout?: number
 }
 

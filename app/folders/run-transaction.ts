@@ -1,5 +1,7 @@
-import { inFolder } from 'app/data/folder-ref'
+import { inFolder, listName } from 'app/data/folder-ref'
 import type { Folder } from 'app/data/folder-service'
+import { RequestError, readTimeout } from 'app/data/http'
+import type { FolderTxn } from 'app/data/records'
 import type { Row } from 'app/data/vyx-rowset'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { escapeHtml } from 'core/utils/vyx-template'
@@ -45,7 +47,7 @@ export async function runTransaction(
   row: TxnTarget,
   { done, open = 'push' }: { done?: (rows: Row[]) => unknown; open?: 'push' | 'replace' } = {},
 ): Promise<boolean> {
-  const { dialogs, loader, navigator } = folder.services
+  const { loader, navigator } = folder.services
   const { doctypeId, businessId: targetBusinessId } = folder.ref
   if (txn.id === 'addGroup') {
     const groups = { groupsListColName: 'groups', addTxn: 'addGroup', deleteTxn: 'deleteGroup' }
@@ -65,10 +67,23 @@ export async function runTransaction(
     await navigator[open](screen, { ...options })
     return true
   }
+  const step = [listName(folder.ref), txn.id, row.id].join(' ')
+  const running = underWay.get(step)
+  if (running) return loader.during(running)
+  const applied = applyAtOnce(folder, txn.id, row, done).finally(() => underWay.delete(step))
+  underWay.set(step, applied)
+  return applied
+}
+
+/** A second click on a slow line does nothing more: people would read that what they have just done is refused. */
+const underWay = new Map<string, Promise<boolean>>()
+
+async function applyAtOnce(folder: Folder, txnId: string, row: TxnTarget, done?: (rows: Row[]) => unknown): Promise<boolean> {
+  const { dialogs, loader } = folder.services
   try {
-    if (txn.id === 'delete' && !(await mayDelete(folder, row))) return false
-    const rows = await loader.during(folder.applyTransaction({ txnId: txn.id, id: row.id, userInput: { id: row.id } }))
-    await answerReaders[txn.id]?.(rows, folder)
+    if (txnId === 'delete' && !(await mayDelete(folder, row))) return false
+    const rows = await loader.during(applyStep(folder, { txnId, id: row.id, userInput: { id: row.id } }))
+    await answerReaders[txnId]?.(rows, folder)
     await done?.(rows)
     return true
   } catch (failure) {
@@ -78,10 +93,32 @@ export async function runTransaction(
   }
 }
 
+/** What failed may be done all the same: by a colleague, or by a try whose answer was lost. What people see shall say so. */
+export async function applyStep(folder: Folder, step: FolderTxn): Promise<Row[]> {
+  try {
+    return await folder.applyTransaction(step)
+  } catch (failure) {
+    renew(folder, step.id).catch(() => {})
+    throw failure
+  }
+}
+
+async function renew(folder: Folder, id: unknown) {
+  const { vyxRowset } = folder.services
+  const list = listName(folder.ref)
+  if (Array.isArray(id)) return vyxRowset.updateRowset(list, 'reload')
+  const row = await folder.getRow(id as number).catch((failure: Error) => {
+    if (failure instanceof RequestError) throw failure
+    return undefined
+  })
+  await vyxRowset.updateRowset(list, row ? 'update' : 'delete', row ?? { id })
+}
+
 /** There is no way back, so who deletes several records reads how many, and who deletes one that others name reads that. */
 async function mayDelete(folder: Folder, row: TxnTarget): Promise<boolean> {
   const { dialogs, http, loader } = folder.services
-  const { count } = await loader.during(http.post<{ count: number }>('/txn/named-by', { ...inFolder(folder.ref), id: row.id }))
+  const question = { ...inFolder(folder.ref), id: row.id }
+  const { count } = await loader.during(http.post<{ count: number }>('/txn/named-by', question, { timeout: readTimeout }))
   const others = count === 1 ? '1 other record names' : `${count.toLocaleString()} other records name`
   const several = Array.isArray(row.id) && row.id.length > 1 ? `${row.id.length} ${folder.label}` : undefined
   if (count === 0 && !several) return true

@@ -57,9 +57,10 @@ export async function letRecordWait(folder: Folder, form: SavedForm): Promise<bo
   return true
 }
 
-function keepOnPhone({ label, ref, services }: Folder, form: SavedForm, userInput: Record<string, unknown>) {
+async function keepOnPhone({ label, ref, services }: Folder, form: SavedForm, userInput: Record<string, unknown>) {
   const reqId = unanswered.get(form)?.reqId ?? newReqId()
-  return services.vyxPendingtxnsService.keep({ folder: ref, folderLabel: label, reqId, userInput })
+  await services.vyxPendingtxnsService.keep({ folder: ref, folderLabel: label, reqId, userInput })
+  unanswered.delete(form)
 }
 
 /** A photo proves who is there now, by the server's clock. */
@@ -88,7 +89,8 @@ async function send(folder: Folder, form: SavedForm, entered: Record<string, unk
   if (form.isNew) return createRecord(folder, form, userInput, patience ?? longestSilence)
   const { id } = form.record
   const before = Array.isArray(id) ? undefined : form.valuesBefore?.(entered)
-  const txn = { txnId: form.context, id }
+  const timeout = form.context === 'edit' && !Array.isArray(id) ? longestSilence : undefined
+  const txn = { txnId: form.context, id, timeout }
   if (!before) return folder.applyTransaction({ ...txn, userInput })
   return folder.applyTransaction({ ...txn, userInput: { ...userInput, before } }).catch(async (failure: RequestError) => {
     const settled = failure.status === 409 ? await settleWithOthers(folder, form, { ...userInput, before }) : undefined

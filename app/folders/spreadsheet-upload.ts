@@ -2,6 +2,7 @@
 
 import { listName } from 'app/data/folder-ref'
 import type { Folder } from 'app/data/folder-service'
+import { readTimeout } from 'app/data/http'
 import type { PendingMediaFile } from 'app/data/media-files'
 import { reactive } from 'vue'
 
@@ -63,13 +64,18 @@ export function createSpreadsheetUpload({ ref, services }: Folder, refuseFormat:
   async function start(files: PendingMediaFile[] | null | undefined) {
     state.isBusy = true
     try {
-      const running = await http.post<ServerLine[]>('/upload/getUploadResult', { id, reqId: ofLines })
+      const running = await resultOf<ServerLine>(ofLines)
       if (running.length > 0 && !running.at(-1)!.EOF) return refuse('Previous upload file still in process try after same time !!')
       await upload(files?.[0])
     } catch (failure) {
       dialogs.showAlert(failure as Error)
       state.isBusy = false
     }
+  }
+
+  /** The next question waits for this one. */
+  function resultOf<Line>(reqId: string): Promise<Line[]> {
+    return http.post('/upload/getUploadResult', { id, reqId }, { timeout: readTimeout })
   }
 
   function refuse(msg: string) {
@@ -111,7 +117,7 @@ export function createSpreadsheetUpload({ ref, services }: Folder, refuseFormat:
   }
 
   async function askTotal() {
-    const [counted] = await http.post<{ total?: number }[]>('/upload/getUploadResult', { id, reqId: ofTotal })
+    const [counted] = await resultOf<{ total?: number }>(ofTotal)
     if (isStopped) return
     if (!counted && idlePolls < patience) {
       idlePolls++
@@ -136,7 +142,7 @@ export function createSpreadsheetUpload({ ref, services }: Folder, refuseFormat:
     if (isAsking) return
     isAsking = true
     try {
-      const lines = await http.post<ServerLine[]>('/upload/getUploadResult', { reqId: ofLines })
+      const lines = await resultOf<ServerLine>(ofLines)
       if (!isStopped) await take(lines)
     } finally {
       isAsking = false

@@ -11,6 +11,8 @@ export const useEarlyKeys = perApp(({ dialogs, navigator }) => {
     /** `isLeft` says whether a control stands on a page that closes: nothing counts there any more. */
     follow(isLeft: (control: Node) => boolean) {
       watch(() => navigator.isMoving, forgetOnDeparture, { flush: 'sync' })
+      // After the letters, which have their control by then.
+      watch(() => navigator.isMoving, saveOnArrival, { flush: 'post' })
       addEventListener('keydown', (event) => hold(event, isLeft), true)
     },
     /** For a control that has just opened a page for the letter that was typed on it. */
@@ -19,13 +21,12 @@ export const useEarlyKeys = perApp(({ dialogs, navigator }) => {
     },
     /** Gives a control what was typed on the way to it, and the keys that followed. */
     typeInto(control: HTMLElement) {
-      const typed = early.slice(Math.max(0, early.findIndex(isWritten)))
-      early = []
-      if (!typed.some(isWritten)) return
-      for (const each of typed) {
+      const first = early.findIndex(isWritten)
+      if (first < 0) return
+      for (const each of early.splice(first)) {
         if (isLetter(each) && control.matches('input, textarea')) write(control as HTMLInputElement, each.key)
         // Such as a picker, which opens its search.
-        else control.dispatchEvent(new KeyboardEvent('keydown', { ...each, bubbles: true, cancelable: true }))
+        else pressOn(control, each)
       }
     },
     /**
@@ -43,22 +44,33 @@ export const useEarlyKeys = perApp(({ dialogs, navigator }) => {
     if (isMoving) early = []
   }
 
+  /** A form would be saved before it has its letters. */
+  function saveOnArrival(isMoving: boolean) {
+    const save = early.find((each) => isWritten(each) || isSave(each))
+    if (isMoving || !save || !isSave(save)) return
+    early = []
+    pressOn(document.activeElement ?? document.body, save)
+  }
+
   function hold(event: KeyboardEvent, isLeft: (control: Node) => boolean) {
     const { key, ctrlKey, metaKey, target } = event
     // A question may have to be answered before the page moves on.
     if (!navigator.isMoving) last = key
-    if (!navigator.isMoving || dialogs.open || (isBox(target) && !isLeft(target))) return
+    if (!navigator.isMoving || dialogs.open || (isBox(target) && !isLeft(target) && !isSave(event))) return
     if (key === 'Backspace') early.pop()
-    else if (isLetter(event) || key === 'Enter' || (isSave(event) && early.some(isWritten))) {
+    else if (isLetter(event) || key === 'Enter' || isSave(event)) {
       if (!event.repeat) early.push({ key, ctrlKey, metaKey })
-      // The button that opened the page would open it once more, and a form would be saved before it has its letters.
+      // The button that opened the page would open it once more.
       event.preventDefault()
       event.stopPropagation()
     }
   }
 })
 
-type EarlyKey = Pick<KeyboardEvent, 'key'> & Partial<Pick<KeyboardEvent, 'ctrlKey' | 'metaKey' | 'altKey'>>
+type EarlyKey = Pick<KeyboardEvent, 'key'> & Partial<Pick<KeyboardEvent, 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>>
+
+const pressOn = (control: Element, key: EarlyKey) =>
+  control.dispatchEvent(new KeyboardEvent('keydown', { ...key, bubbles: true, cancelable: true }))
 
 function write(box: HTMLInputElement, letter: string) {
   box.value += letter
@@ -71,7 +83,9 @@ export const isLetter = ({ key, ctrlKey, metaKey, altKey }: EarlyKey) => key.len
 /** A space before all letters was meant for a button. */
 const isWritten = (early: EarlyKey) => isLetter(early) && early.key !== ' '
 
-const isSave = ({ key, ctrlKey, metaKey }: EarlyKey) => key.toLowerCase() === 's' && Boolean(ctrlKey || metaKey)
+/** With Shift it is a key of sheets. */
+export const isSave = ({ key, ctrlKey, metaKey, shiftKey }: EarlyKey) =>
+  key.toLowerCase() === 's' && Boolean(ctrlKey || metaKey) && !shiftKey
 
 const isBox = (target: EventTarget | null): target is Element =>
   target instanceof Element && target.matches('input, textarea, select, [contenteditable]')

@@ -1,3 +1,4 @@
+import { isUnanswered, type RequestError } from 'app/data/http'
 import type { Services } from 'app/services'
 import { reactive } from 'vue'
 import type { SessionRow } from './session'
@@ -50,8 +51,10 @@ export const countries = [
   { countryId: 244, countryDialCode: 'United States (+1)' },
 ]
 
-export function createSignUp({ http }: Services): SignUp {
+export function createSignUp({ http, session }: Services): SignUp {
   const state = reactive(freshState())
+  /** After a lost answer. */
+  let mayBeSet = false
 
   return {
     state,
@@ -79,7 +82,17 @@ export function createSignUp({ http }: Services): SignUp {
       state.verified[state.medium] = true
     },
     acceptAdminContact: () => http.post('/acceptAdminContact', { ...state.prepared, ...state.contact, password: state.profile.password }),
-    setPassword: (password) => http.post('/setPassword', { ...userInfo(), password }),
+    async setPassword(password) {
+      try {
+        return await http.post('/setPassword', { ...userInfo(), password })
+      } catch (failure) {
+        // A code counts once, so a second try is refused although the new password holds.
+        const row = mayBeSet && (await session.login({ ...state.account, password }).catch(() => undefined))
+        mayBeSet = isUnanswered(failure as RequestError)
+        if (row) return row
+        throw failure
+      }
+    },
   }
 
   function userInfo() {

@@ -22,6 +22,7 @@ it.each([
   ['joins first lines', [], [dock], [yard], [yard, dock]],
   ['takes lines once that are sent again after a lost answer', [gate], [gate, yard, dock], [gate, yard], [gate, yard, dock]],
   ['has nothing to join where both took out the same', [gate, yard], [yard], [yard], [yard]],
+  ['keeps lines that are alike on one side', [gate], [gate, dock, dock], [gate, dock, yard], [gate, dock, yard, dock]],
   ['gives up where lines are gone', [gate, yard], [yard], [gate, yard, dock], undefined],
 ])('%s', (_name, known, ours, theirs, expected) => {
   expect(mergedLines(known, ours, theirs)).toEqual(expected)

@@ -73,13 +73,23 @@ function isReplaced(ours: unknown, known: unknown, theirs: unknown): boolean {
 
 /** Nothing where both sides changed the list and one of them took lines out: nobody knows any more which line is which. */
 export function mergedLines(known: Line[], ours: Line[], theirs: Line[]): Line[] | undefined {
-  if (areSame(ours, known) || areSame(ours, theirs)) return theirs
-  if (areSame(theirs, known)) return ours
+  if (areSame(ours, known)) return theirs
+  // What is stored may be our own save, whose answer was lost.
+  if (areSame(theirs, known) || areSame(theirs, ours)) return ours
   if (ours.length < known.length || theirs.length < known.length) return undefined
   const both = known.map((line, at) => mergedLine(line, ours[at], theirs[at]))
-  // Ours may be among theirs already: a save whose answer was lost is sent again.
   const added = theirs.slice(known.length)
-  return [...both, ...added, ...ours.slice(known.length).filter((line) => !added.some((other) => areSame([line], [other])))]
+  return [...both, ...added, ...withoutThese(added, ours.slice(known.length))]
+}
+
+/** A line that both sides have added is one line. */
+function withoutThese(added: Line[], lines: Line[]): Line[] {
+  const left = [...added]
+  return lines.filter((line) => {
+    const position = left.findIndex((each) => areSame([each], [line]))
+    if (position >= 0) left.splice(position, 1)
+    return position < 0
+  })
 }
 
 function mergedLine(known: Line, ours: Line, theirs: Line): Line {

@@ -204,7 +204,7 @@ export function createRowset(services: Services): RowsetStore {
   }
 
   async function fetch(list: List, range: PageRange): Promise<void> {
-    const { running, moves } = list
+    const { running, moves, updates } = list
     if (range.end <= range.start || (running && running.start <= range.start && running.end >= range.end)) return
     if (running) abandon(services, running)
     const request = pageRequest(range)
@@ -215,7 +215,7 @@ export function createRowset(services: Services): RowsetStore {
       const reply = rows ? { result: rows } : await fetchPages(services, list.args, request, list.held.total)
       if (list.running !== request) return
       list.running = undefined
-      if (list.moves !== moves) return fetch(list, range)
+      if (list.moves !== moves || list.updates !== updates) return fetch(list, range)
       if (rows) return showKept(list, rows)
       keeper?.arrived(list.args, reply)
       arrived(list, range, reply)

@@ -9,12 +9,14 @@ type Controls = { offset: number; limit: number; rowCount: number | null }
 
 /** A folder on the server with the given ids, newest first, and a rowset of pages of `pageSize` over it. */
 async function setUp(ids: number[], { pageSize = 10, filters = {} as Row, name = 'sitesList', whole = false } = {}) {
-  const server = { ids: [...ids], failure: undefined as string | undefined }
+  const server = { ids: [...ids], names: {} as Record<number, string>, failure: undefined as string | undefined, line: Promise.resolve() }
   const http = answering({
     '/txn/list': async ({ controlParams: { offset, limit } }: { controlParams: Controls }) => {
       if (server.failure) throw new RequestError(server.failure)
-      const result = server.ids.slice(offset, offset + limit).map((id) => ({ id, name: `Site ${id}` }))
-      return { result, rowCount: server.ids.length }
+      const result = server.ids.slice(offset, offset + limit).map((id) => ({ id, name: server.names[id] ?? `Site ${id}` }))
+      const rowCount = server.ids.length
+      await server.line
+      return { result, rowCount }
     },
     '/control/dbq': {},
   })
@@ -101,6 +103,21 @@ test('a page that was asked for before a record was deleted is asked for again',
   await store.updateRowset(name, 'delete', '60')
   await show(30, 39)
   expect(held(30, 39)).toEqual(server.ids.slice(30, 40))
+})
+
+test('a record that is saved while its page is on the way stays as it was saved', async () => {
+  const { server, store, requests, held, name } = await setUp([2, 1], { filters: { status: 'open' } })
+  let arrive = () => {}
+  server.line = new Promise((resolve) => (arrive = resolve))
+  server.ids = [3, 2, 1]
+  await store.updateRowset(name, 'create', { id: 3 })
+  store.getRows(name, 0, 1)
+  await vi.waitFor(() => expect(requests()).toHaveLength(2))
+  server.names[1] = 'Gate'
+  await store.updateRowset(name, 'update', { id: 1, name: 'Gate' })
+  arrive()
+  await vi.waitFor(() => expect(held()).toEqual([3, 2, 1]))
+  expect(store.arr(name)![2]).toMatchObject({ name: 'Gate' })
 })
 
 test('a filtered list and the copies of a list follow rows that they hold, and ask the server about new ones', async () => {

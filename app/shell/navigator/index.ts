@@ -115,7 +115,7 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
     openFolder,
     openPage,
     back: () => move(back),
-    leave: async () => (pages.at(-1)?.leave ?? (() => move(back)))(),
+    leave,
     home: () => move(home),
     restore: () => restore(),
     goTo,
@@ -255,6 +255,13 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
     const owner = options.targetBusinessId as number | undefined
     if (owner && !(await isLoaded(owner))) return
     await move(() => enter(folderId, options))
+  }
+
+  async function leave() {
+    const top = pages.at(-1)
+    await (top?.leave ?? (() => move(back)))()
+    // Who goes back while something is under way waits no longer.
+    if (top && !pages.includes(top)) loader.hide()
   }
 
   /** The user stays where he is when the settings of the other business cannot be had. */
