@@ -295,7 +295,7 @@ describe.each(testEngines)('transactions on records on %s', (engine) => {
     }
     expect([await countFor(true), await countFor(false)]).toEqual([3, 1])
     transactions.mockRestore()
-    const { status } = await boss.post('/txn/apply', Array(501).fill(request))
+    const { status } = await boss.post('/txn/apply', Array(2001).fill(request))
     expect(status).toBe(413)
   })
 

@@ -52,7 +52,7 @@ const mostRequests = 20_000
 /** The embedded database serves one transaction at a time. In between it serves everybody else. */
 const portion = 100
 /** Of those that must be stored in one transaction, for which everybody else may have to wait. */
-const mostTogether = 500
+const mostTogether = 2000
 
 /** The good requests of a batch stay, the others answer null. A last element tells what was refused. */
 export async function applyBatch(system: System, session: Session, bodies: unknown[], usualFolder?: string): Promise<unknown[]> {
