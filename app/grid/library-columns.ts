@@ -54,7 +54,6 @@ function columnDef(options: ColumnsOptions, column: GridColumn, pinned: 'left' |
     cellEditor: EditorFrame,
     cellEditorPopup: openingOf(column) === 'over',
     cellClassRules: cellClasses(sheet, column),
-    cellClass: !field ? 'drawn' : typeOf(field) === 'number' ? 'number' : undefined,
     tooltipValueGetter: ({ data }) =>
       data?.state?.refused ?? (field && data?.faults?.get(fieldPath(field))) ?? (data?.record && column.hint?.(data)),
     headerClass: () => (sheet.getFocusedCell()?.column.id === column.id ? 'focused-column' : undefined),
@@ -72,6 +71,7 @@ type InCell = CellClassParams<SheetRow>
 /** Of a total. */
 const letterWidth = 9
 
+/** As rules also those that never change: others the library takes off and puts on again whenever it draws a cell. */
 function cellClasses(sheet: Sheet, column: GridColumn) {
   const { field, width = 100 } = column
   const isFirst = sheet.cellColumns[0]?.id === column.id
@@ -80,7 +80,7 @@ function cellClasses(sheet: Sheet, column: GridColumn) {
     marked: ({ data }: InCell) => data?.state !== undefined && sheet.isMarked(data),
     highlighted: ({ data }: InCell) => data?.state?.highlight === true,
     'long-total': ({ node, value }: InCell) => Boolean(node.rowPinned) && /^\S+$/.test(value) && value.length * letterWidth > width,
-    ...(field && classesOfField(field)),
+    ...(field ? classesOfField(field) : { drawn: () => true }),
   }
 }
 
@@ -89,6 +89,7 @@ function classesOfField(field: FieldDef) {
   return {
     edited: ({ data }: InCell) => data?.isEdited?.(path) === true,
     faulty: ({ data }: InCell) => data?.faults?.has(path) === true,
+    number: () => typeOf(field) === 'number',
     locked: () => field.readonly === true || field.readonlyExpr === 'true' || field.id === 'id',
   }
 }
