@@ -41,7 +41,7 @@ test('a record opens as it is now, and nobody replaces what a colleague has ente
   await press(page, 'Save')
   await expect(question(page)).toContainText('City: Delhi')
   await answer(page, 'Cancel')
-  await readMessage(page)
+  await expect(question(page)).toBeHidden()
   await expect(box('city')).toHaveValue('Nasik')
   await press(page, 'Save')
   await answer(page, 'Theirs')

@@ -9,9 +9,14 @@ import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import type { SavedForm } from './save-record'
 
+/** The person goes back to his form, and knows why it is not saved. */
+class Undecided extends Error {
+  readonly cancelled = true
+}
+
 /**
  * For a save that would replace what a colleague has entered since the form was opened: the person reads what that is and decides.
- * Gives what is to be sent then; nothing when he goes back to his form.
+ * Gives what is to be sent then; nothing when there is nothing to decide.
  */
 export async function settleWithOthers(folder: Folder, { fields, record }: SavedForm, userInput: Row): Promise<Row | undefined> {
   const { dialogs, vyxShell } = folder.services
@@ -22,11 +27,12 @@ export async function settleWithOthers(folder: Folder, { fields, record }: Saved
     const before = valueOfField(userInput.before, field)
     return before !== undefined && !isEqual(before, valueOfField(stored, field) ?? null)
   })
+  if (changed.length === 0) return undefined
   const textOf = (field: (typeof fields)[number]) => displayText(field, valueOfField(now, field), vyxShell.getEnv().timezone) || 'nothing'
   const lines = changed.map((field) => `${field.label}: ${textOf(field)}`)
   const message = ['Somebody else has entered meanwhile:', ...lines, 'Whose shall be kept ?'].join('\n')
   const keepsOwn = await dialogs.showChoice({ message, yes: 'Mine', no: 'Theirs' })
-  if (keepsOwn === undefined) return undefined
+  if (keepsOwn === undefined) throw new Undecided(message)
   const settled = clone(userInput)
   for (const path of changed.map(fieldPath)) {
     deletePathFromObject(settled, `before.${path}`)
