@@ -15,8 +15,11 @@ test('a long list stays true while records come and go', async ({ page, system }
       '/txn/apply',
       Array.from({ length: 2000 }, (_, index) => txn(from + index)),
     )
-  const requests: string[] = []
-  page.on('request', (request) => request.url().endsWith('/txn/list') && requests.push(request.postData() ?? ''))
+  let pages = 0
+  page.on('request', (request) => {
+    // An opened record is looked up by its number.
+    if (request.url().endsWith('/txn/list') && !request.postDataJSON().filters.id) pages++
+  })
 
   await page.goto('/')
   await signIn(page, firm)
@@ -35,10 +38,10 @@ test('a long list stays true while records come and go', async ({ page, system }
   await scrollTo('top')
   await expect(row('Day 5999')).toBeVisible()
 
-  const before = requests.length
+  const before = pages
   await row('Day 5999').click()
   await onTop(page).getByLabel('Name', { exact: true }).fill('Republic Day')
   await onTop(page).getByRole('button', { name: 'Save' }).click()
   await expect(row('Republic Day')).toBeVisible()
-  expect(requests.length).toBe(before)
+  expect(pages).toBe(before)
 })
