@@ -3,6 +3,7 @@ import type { Folder } from 'app/data/folder-service'
 import { RequestError, readTimeout } from 'app/data/http'
 import type { FolderTxn } from 'app/data/records'
 import type { Row } from 'app/data/vyx-rowset'
+import { perApp } from 'app/per-app'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { escapeHtml } from 'core/utils/vyx-template'
 import { answerReaders } from './answer-readers'
@@ -68,6 +69,7 @@ export async function runTransaction(
     return true
   }
   const step = [listName(folder.ref), txn.id, row.id].join(' ')
+  const underWay = stepsUnderWay(folder.services)
   const running = underWay.get(step)
   if (running) return loader.during(running)
   const applied = applyAtOnce(folder, txn.id, row, done).finally(() => underWay.delete(step))
@@ -76,7 +78,7 @@ export async function runTransaction(
 }
 
 /** A second click on a slow line does nothing more: people would read that what they have just done is refused. */
-const underWay = new Map<string, Promise<boolean>>()
+const stepsUnderWay = perApp(() => new Map<string, Promise<boolean>>())
 
 async function applyAtOnce(folder: Folder, txnId: string, row: TxnTarget, done?: (rows: Row[]) => unknown): Promise<boolean> {
   const { dialogs, loader } = folder.services

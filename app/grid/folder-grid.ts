@@ -16,7 +16,7 @@ import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { clone } from 'core/utils/vyx-utility/objects'
 import { deleteObjectByPath, setObjectValueByKey } from 'core/utils/vyx-utility/record-paths'
 import { fieldPath } from 'core/utils/vyx-utility/records'
-import { effectScope, shallowReactive, shallowRef, toRaw, watch } from 'vue'
+import { computed, effectScope, shallowReactive, shallowRef, toRaw, watch } from 'vue'
 import { chosenColumns, gridColumns } from './grid-columns'
 import { columnFilters, isFixedByFilter, passesLocalFilter, valuesOfFilters } from './grid-filters'
 import { createGridRows, type SheetRow } from './grid-rows'
@@ -74,6 +74,7 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
   const scope = effectScope(true)
   const cleanUps: (() => void)[] = []
   const columns = shallowRef<GridColumn[]>([])
+  const cellColumns = computed(() => columns.value.flatMap((column) => column.children ?? column))
   const footerButtons = shallowReactive<GridFooterButton[]>([])
   const failure = shallowRef<string>()
   const isPrepared = shallowRef(customization.prepare === undefined)
@@ -101,7 +102,7 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
       return columns.value
     },
     get cellColumns() {
-      return columns.value.flatMap((column) => column.children ?? column)
+      return cellColumns.value
     },
     get filters() {
       return filters
