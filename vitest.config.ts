@@ -13,12 +13,11 @@ export default defineConfig({
   plugins: [vue()],
   resolve: { tsconfigPaths: true },
   test: {
-    // Wide enough for a machine that is busy with something else. "npm test" names what needed a second try.
+    // Wide enough for a machine that is busy with something else. "npm test" tries twice on CI, and names what needed it.
     testTimeout: 180_000,
     hookTimeout: 300_000,
     expect: { poll: { timeout: 60_000 } },
     setupFiles: ['vitest.setup.ts'],
-    retry: process.env.CI ? 1 : 0,
     // Many tests cause faults on purpose; only those that fail show what was printed.
     silent: 'passed-only',
     projects: [
