@@ -132,6 +132,7 @@ describe('a data folder', () => {
 const writeForEver = `
   import { runnerImport } from 'vite'
   const { module } = await runnerImport(${JSON.stringify(resolve('server/db/index.ts'))}, { configFile: false, resolve: { tsconfigPaths: true } })
+  process.stdout.on('error', () => process.exit()) // it ends with its reader
   const db = await module.openDb({ folder: process.argv[1] })
   for (let id = 1; ; id++) {
     await db.rows("insert into applications.docs (id, owner_business_id, type) values ($1, 1, 'orders')", [id])
