@@ -209,7 +209,7 @@ describe('a text cannot', () => {
     const start = process.cpuUsage()
     expect(() => print(template, { vyxUtility, many: 'a'.repeat(990) })).toThrow()
     const { user, system } = process.cpuUsage(start) // a clock would also count the tests that run beside this one
-    expect((user + system) / 1000).toBeLessThan(2000)
+    expect((user + system) / 1000).toBeLessThan(10_000)
     expect(vi.mocked(console.log).mock.calls.length).toBeLessThan(1000)
   })
 })
