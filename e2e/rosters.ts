@@ -39,12 +39,11 @@ export async function makeSite(ask: Ask) {
   return { contract, customer, guard, hire, allocate }
 }
 
-export const run = (min: string, max?: string, shiftCode = 'E', more: Values = {}) => ({
+export const run = (min: string, max?: string, shiftCode = 'E') => ({
   min: at(min),
   ...(max && { max: at(max) }),
   shiftCode,
   shiftType: 'regular',
-  ...more,
 })
 
 /** Ravi works on the early shift from 1 July and has no end. */
@@ -56,13 +55,13 @@ export async function makeRoster(system: RunningSystem) {
   return { ...firm, ...place, ravi, row }
 }
 
-export async function openRoster(page: Page, firm: Parameters<typeof signIn>[1], month = 'August', year = '2026') {
+export async function openRoster(page: Page, firm: Parameters<typeof signIn>[1], month = 'August') {
   await page.goto('/')
   await signIn(page, firm)
   await tile(page, 'Attendance').click()
   await tile(page, 'Allocation').click()
   await onTop(page).locator('.ag-header-cell[col-id="1"]').waitFor({ state: 'attached' })
-  await showMonth(page, month, year)
+  await showMonth(page, month, '2026')
 }
 
 export async function showMonth(page: Page, month: string, year: string) {

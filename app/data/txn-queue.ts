@@ -1,11 +1,10 @@
 import type { Services } from 'app/services'
-import { isPlainObject, memberNames, writeMember } from 'core/utils/vyx-utility/members'
 import { clone } from 'core/utils/vyx-utility/objects'
-import { shallowRef } from 'vue'
-import { folderRef, inFolder, listName } from './folder-ref'
+import { folderRef, listName } from './folder-ref'
 import { RequestError } from './http'
 import { uploadMedia } from './media-files'
-import { newReqId, uniqueTime } from './request-number'
+import { newReqId } from './request-number'
+import { createUnsavedTxns, isNew, newRowId } from './unsaved-txns'
 import type { Row } from './vyx-rowset'
 
 /**
@@ -66,31 +65,23 @@ interface BatchStatus {
   notes?: string
 }
 
-const temporary = 'new_'
-const isNew = ({ id }: QueuedTxn) => String(id).startsWith(temporary)
-/** A new record that takes further edits along when it is sent. */
-const isOpenCreate = ({ txnId, state, mayBeStored }: QueuedTxn) => txnId === 'create' && state !== 'sending' && !mayBeStored
-
 export function createTxnQueue({ dialogs, events, http, loader, progress, vyxRowset }: Services): TxnQueue {
-  /** In the order in which they were made. */
-  const queue = new Set<QueuedTxn>()
-  const byRow = new Map<string, QueuedTxn[]>()
-  const changes = shallowRef(0)
+  const unsaved = createUnsavedTxns()
   let lastSave: Promise<unknown> = Promise.resolve()
 
-  globalThis.addEventListener?.('beforeunload', (event) => queue.size > 0 && event.preventDefault())
+  globalThis.addEventListener?.('beforeunload', (event) => unsaved.all().length > 0 && event.preventDefault())
 
   return {
-    addToTxnQueue,
-    putInTxnQueue,
-    clearTxnQueue: () => drop([...queue]),
+    addToTxnQueue: unsaved.add,
+    putInTxnQueue: unsaved.put,
+    clearTxnQueue: () => unsaved.drop(unsaved.all()),
     processTxnQueue,
-    getTxnsByDoctypeId: (doctypeId) => all().filter((txn) => txn.doctypeId === doctypeId),
-    getTxnQueue: all,
-    isEmpty: () => all().length === 0,
+    getTxnsByDoctypeId: (doctypeId) => unsaved.all().filter((txn) => txn.doctypeId === doctypeId),
+    getTxnQueue: unsaved.all,
+    isEmpty: () => unsaved.all().length === 0,
     async askUserToSaveOrDiscardTxnQueue(list) {
       await lastSave
-      const ofList = () => [...queue].filter((txn) => list === undefined || txn.list === list)
+      const ofList = () => unsaved.all().filter((txn) => list === undefined || txn.list === list)
       if (ofList().length === 0) return true
       const wantsToSave = await dialogs.showChoice({ message: 'Do you want to save your changes ?', yes: 'Save', no: 'Discard' })
       if (wantsToSave === undefined) return false
@@ -100,92 +91,10 @@ export function createTxnQueue({ dialogs, events, http, loader, progress, vyxRow
           () => false,
         )
       }
-      drop(ofList())
+      unsaved.drop(ofList())
       return true
     },
-    newRowId: () => `${temporary}${uniqueTime()}`,
-  }
-
-  function all(): QueuedTxn[] {
-    void changes.value
-    return [...queue]
-  }
-
-  function addToTxnQueue(request: TxnRequest, list?: string) {
-    const txn = queued(request, list)
-    if (txn.txnId === 'delete') addDelete(txn)
-    else if (!joinEarlier(txn)) append(txn)
-    changes.value++
-  }
-
-  function putInTxnQueue(request: TxnRequest, list?: string) {
-    const sameRow = txnsOf(queued(request, list))
-    const create = sameRow.find(({ txnId }) => txnId === 'create')
-    const isUnderway = create !== undefined && !isOpenCreate(create)
-    const txn = queued(isUnderway ? { ...request, txnId: 'edit' } : request, list)
-    const earlier = sameRow.find((each) => each.txnId === txn.txnId && each.state !== 'sending')
-    drop(sameRow.filter((each) => each.state !== 'sending' && each !== earlier && !(isUnderway && each === create)))
-    if (txn.txnId === 'edit' && Object.keys(txn.userInput).length === 0) drop(earlier ? [earlier] : [])
-    else if (earlier) renew(earlier, txn.userInput)
-    else append(txn)
-    changes.value++
-  }
-
-  function queued({ txnId, doctypeId, targetBusinessId, id, userInput }: TxnRequest, list?: string): QueuedTxn {
-    return {
-      txnId,
-      ...inFolder(folderRef(doctypeId, targetBusinessId)),
-      id,
-      userInput: clone(userInput),
-      state: 'waiting',
-      ...(txnId === 'create' && { reqId: newReqId() }),
-      ...(list && { list }),
-    }
-  }
-
-  /** A row that the server never saw vanishes without a trace. Deleting once more changes nothing. */
-  function addDelete(txn: QueuedTxn) {
-    const sameRow = txnsOf(txn)
-    if (sameRow.some(isOpenCreate)) return drop(sameRow)
-    drop(sameRow.filter(({ state }) => state === 'refused'))
-    if (!txnsOf(txn).some(({ txnId }) => txnId === 'delete')) append(txn)
-  }
-
-  /** Edits of a new row travel inside its "create", others inside the same transaction of that row. */
-  function joinEarlier(txn: QueuedTxn): boolean {
-    if (txn.txnId === 'create') return false
-    const earlier = txnsOf(txn).find((each) => isOpenCreate(each) || (each.txnId === txn.txnId && each.state !== 'sending'))
-    if (earlier) join(earlier, txn)
-    return earlier !== undefined
-  }
-
-  function join(earlier: QueuedTxn, later: QueuedTxn) {
-    joinInput(earlier.userInput, later.userInput)
-    renew(earlier, earlier.userInput)
-  }
-
-  function renew(txn: QueuedTxn, userInput: Record<string, unknown>) {
-    Object.assign(txn, { userInput, state: 'waiting' })
-    delete txn.error
-  }
-
-  function append(txn: QueuedTxn) {
-    queue.add(txn)
-    byRow.set(rowOf(txn), [...txnsOf(txn), txn])
-  }
-
-  function drop(txns: QueuedTxn[]) {
-    for (const txn of txns) {
-      queue.delete(txn)
-      const left = txnsOf(txn).filter((each) => each !== txn)
-      if (left.length > 0) byRow.set(rowOf(txn), left)
-      else byRow.delete(rowOf(txn))
-    }
-    changes.value++
-  }
-
-  function txnsOf(txn: QueuedTxn): QueuedTxn[] {
-    return byRow.get(rowOf(txn)) ?? []
+    newRowId,
   }
 
   /** One save at a time. What is added while one is on its way stays for the next. */
@@ -197,14 +106,14 @@ export function createTxnQueue({ dialogs, events, http, loader, progress, vyxRow
 
   async function save(): Promise<TxnQueueResult> {
     const result: TxnQueueResult = { txnQueue: [], rows: [], refused: [] }
-    const waiting = [...queue]
+    const waiting = unsaved.all()
     if (waiting.length === 0) return result
     /** These wait until the server has said under which id their row is stored. */
     const afterCreate = new Set(waiting.filter((txn) => isNew(txn) && txn.txnId !== 'create'))
     try {
       const first = waiting.filter((txn) => !afterCreate.has(txn))
       for (const portion of inPortions(first)) await send(portion, result)
-      const second = [...afterCreate].filter((txn) => queue.has(txn) && !isNew(txn))
+      const second = [...afterCreate].filter((txn) => unsaved.has(txn) && !isNew(txn))
       for (const portion of inPortions(second)) await send(portion, result)
     } catch (failure) {
       dialogs.showAlert(failure as Error)
@@ -217,7 +126,7 @@ export function createTxnQueue({ dialogs, events, http, loader, progress, vyxRow
   async function send(batch: QueuedTxn[], result: TxnQueueResult) {
     if (batch.length === 0) return
     for (const txn of batch) txn.state = 'sending'
-    changes.value++
+    unsaved.changed()
     const posted = clone(batch)
     const { rows, status } = await loader.during(post(batch), 'Saving.....').catch((failure) => {
       takeBack(batch, failure)
@@ -225,15 +134,15 @@ export function createTxnQueue({ dialogs, events, http, loader, progress, vyxRow
     })
     const reasons = [...(status.message ?? [])]
     batch.forEach((txn, index) => {
-      if (rows[index]) accept(txn, rows[index])
-      else refuse(txn, reasons.shift()?.err)
+      if (rows[index]) unsaved.accept(txn, rows[index])
+      else unsaved.refuse(txn, reasons.shift()?.err)
     })
     result.txnQueue.push(...posted)
     result.rows.push(...rows)
-    result.refused.push(...batch.filter((txn, index) => !rows[index] && queue.has(txn)))
+    result.refused.push(...batch.filter((txn, index) => !rows[index] && unsaved.has(txn)))
     events.broadcast('changesAnswered', { txnQueue: posted, rows })
     updateLists(posted, rows)
-    changes.value++
+    unsaved.changed()
     if (status.status === 'error') dialogs.showStatusDetail({ message: status.message ?? [], notes: status.notes })
   }
 
@@ -253,29 +162,7 @@ export function createTxnQueue({ dialogs, events, http, loader, progress, vyxRow
       if (txn.txnId === 'create' && isUnanswered) txn.mayBeStored = true
     }
     if (isUnanswered) events.broadcast('changesUnanswered', { txnQueue: clone(batch) })
-    changes.value++
-  }
-
-  /** Changes that were made to a new row meanwhile go on under the id of the stored one. */
-  function accept(txn: QueuedTxn, row: Row) {
-    drop([txn])
-    if (!isNew(txn)) return
-    const later = txnsOf(txn)
-    drop(later)
-    for (const each of later) append(Object.assign(each, { id: row.id }))
-  }
-
-  /** Later changes of the same row win over a refused one. */
-  function refuse(txn: QueuedTxn, reason = 'This change was refused.') {
-    // Whoever saves once more has read what a colleague has entered.
-    const { before: _told, ...userInput } = txn.userInput
-    Object.assign(txn, { userInput, state: 'refused', error: reason })
-    delete txn.mayBeStored
-    const later = txnsOf(txn).filter((each) => each !== txn && each.state === 'waiting')
-    if (txn.txnId === 'create' && later.some(({ txnId }) => txnId === 'delete')) return drop([txn, ...later])
-    const joining = later.filter(({ txnId }) => txn.txnId === 'create' || txnId === txn.txnId)
-    for (const each of joining) join(txn, each)
-    drop(joining)
+    unsaved.changed()
   }
 
   function updateLists(posted: QueuedTxn[], rows: (Row | null)[]) {
@@ -294,19 +181,6 @@ export function createTxnQueue({ dialogs, events, http, loader, progress, vyxRow
       if (changed.length > 0) vyxRowset.updateRowset(name, 'upsert', changed)
       if (deleted.length > 0) vyxRowset.updateRowset(name, 'delete', deleted)
     }
-  }
-}
-
-const rowOf = ({ doctypeId, targetBusinessId, id, list }: QueuedTxn) => `${doctypeId}/${targetBusinessId ?? ''}/${id}/${list ?? ''}`
-
-/** As the server does it: records member by member, lists and the overrides of one picked record whole, null clears. */
-function joinInput(earlier: Record<string, unknown>, later: Record<string, unknown>) {
-  for (const name of memberNames(later)) {
-    const ours = earlier[name]
-    const theirs = later[name]
-    if (!isPlainObject(ours) || !isPlainObject(theirs)) writeMember(earlier, name, theirs)
-    else if (name === 'overrides') Object.assign(ours, theirs)
-    else joinInput(ours, theirs)
   }
 }
 

@@ -1,14 +1,14 @@
 import type { BusinessDoctypes } from 'app/data/business-doctypes'
 import type { FolderRef } from 'app/data/folder-ref'
-import type { CompiledFields, FieldDef } from 'core/lib/vyx-doctypes'
+import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { newRecord } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { shallowReactive, shallowRef, toRaw } from 'vue'
-import { computedFigures } from './computed-figures'
 import { fillDefaults } from './default-values'
-import { completeFields, followFields, followStates, isSheet, isShown, linksFirst, openFields, valueFields, withSheets } from './field-list'
+import { completeFields, followFields, followStates, isSheet, isShown, openFields, valueFields, withSheets } from './field-list'
+import { createFieldRules } from './field-rules'
 import { createPathSignals } from './path-signals'
 import { changedValues, holdsPassword, isWithin, valuesBefore, wholeRecord } from './sent-values'
 
@@ -127,12 +127,6 @@ export class InvalidForm extends Error {
   }
 }
 
-/** Questions of ordinary folders whose answer does not depend on the record. */
-const fixedQueries = ['fields', 'filterFields', 'filterEditorFields', 'userInputFields', 'generateInvoiceFields']
-
-/** Those that answer the folder's own definitions, whose texts are compiled already. Their rules read all of its fields. */
-const storedQueries = ['fields', 'generateInvoiceFields']
-
 /** Names and type of a record, which may be the definition of a field. */
 const neverCleared = ['id', 'label', 'type', 'pickertype', 'datasource']
 
@@ -149,7 +143,9 @@ export function createRecordForm(options: FormOptions): RecordForm {
   const { isNew = context === 'create' } = options
   const standsForSeveral = Array.isArray(options.row?.id)
   const formContext = query === 'fields' && !overrideFields ? formContexts.find((each) => each === context) : undefined
-  const asksOnce = folder && folder.doctypes.getDocTemplateId(doctypeId) === 'tracking' && fixedQueries.includes(query)
+  // Several records are computed by the server, each for itself.
+  const leftOut = options.leftOut ?? (context === 'filter' ? leftOutOfFilters : standsForSeveral ? ['expr'] : [])
+  const rules = folder && createFieldRules({ folder, context, query, inputs: options.inputs, overrideFields, leftOut, isNew })
 
   const fields = shallowReactive<FieldDef[]>([])
   const revision = shallowRef(0)
@@ -163,12 +159,6 @@ export function createRecordForm(options: FormOptions): RecordForm {
   /** The plain values that were typed, by their place. */
   const typed = new Map<string, unknown>()
   let definitions: FieldDef[] | undefined
-  /** Who has answered them. An administrator may change the folder while its form is open. */
-  let answeredBy: BusinessDoctypes | undefined
-  let compiled: CompiledFields = {}
-  let computed: ReadonlySet<string> = new Set()
-  /** What changed since the fields were last asked for. */
-  let lastEdits: Row = {}
   let isScheduled = false
   let saving: Promise<unknown> | undefined
   /** Nobody has done anything wrong in a new form that has just opened. */
@@ -255,15 +245,15 @@ export function createRecordForm(options: FormOptions): RecordForm {
   /** By its id the record is saved, whatever the form of its kind offers, and what is computed would replace what is typed. */
   function isFixed(field: FieldDef): boolean {
     const isStoredId = !isNew && options.row !== undefined && fieldPath(field) === 'id'
-    return isStoredId || computed.has(fieldPath(field))
+    return isStoredId || rules?.isComputed(field) === true
   }
 
   function startRecord(): Row {
     const { row = {} } = options
     if (standsForSeveral) return { id: row.id, attributes: { customFields: {} } }
-    if (!isNew || !folder) return vyxUtility.clone(row)
+    if (!isNew || !rules) return vyxUtility.clone(row)
     const given = vyxUtility.clone(row)
-    const own = completeFields(askFields(given))
+    const own = rules.ask(given)
     fillDefaults(own, given, timezone)
     return newRecord(
       own.map((field) => ({ ...field, defaults: null })),
@@ -272,7 +262,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
   }
 
   function write(path: string, value: unknown, isTyping?: 'typing') {
-    lastEdits[`result.${path}`] = { oldValue: vyxUtility.getObjectValueByKey(plain, path), newValue: value }
+    rules?.edited(path, vyxUtility.getObjectValueByKey(plain, path), value)
     put(record, path, toRaw(value))
     written.set(path, ++writes.value)
     if (typeof value === 'object') typed.delete(path)
@@ -299,11 +289,10 @@ export function createRecordForm(options: FormOptions): RecordForm {
   function recalculate() {
     isScheduled = false
     const before = definitions
-    if (folder) evaluate(folder.doctypes)
-    else definitions ??= fixedFields()
+    definitions = rules ? judged(rules.evaluate(plain)) : (definitions ?? fixedFields())
     if (folder && formContext) closeFields(folder.doctypes, formContext)
-    if (definitions === before) followStates(fields, definitions!)
-    else followFields(fields, definitions!)
+    if (definitions === before) followStates(fields, definitions)
+    else followFields(fields, definitions)
     for (const each of parts) each.follow()
     for (const check of checks) check()
     signals.check()
@@ -317,49 +306,15 @@ export function createRecordForm(options: FormOptions): RecordForm {
     return fixed
   }
 
-  function evaluate(doctypes: BusinessDoctypes) {
-    if (answeredBy !== doctypes || !asksOnce) {
-      answeredBy = doctypes
-      const isFirst = !definitions
-      define()
-      // The first defaults may bring up further fields.
-      if (isFirst && isNew && !asksOnce) define()
-      compiled = compile(doctypes, definitions!)
-      if (!evaluationInputs().excludeProps.includes('expr')) computed = computedFigures(definitions!)
-    }
-    doctypes.evaluateFields(doctypeId, definitions!, evaluationInputs())
+  function judged(latest: FieldDef[]): FieldDef[] {
     isJudged ||= written.size > 0
-    if (!isJudged) for (const field of definitions!) field.valid = true
+    if (!isJudged) for (const field of latest) field.valid = true
+    return latest
   }
 
   function closeFields(doctypes: BusinessDoctypes, txnId: 'create' | 'edit') {
     const paths = doctypes.closedBySteps(doctypeId, txnId, plain, beginning)
     if (!vyxUtility.isEqual([...paths], [...closed.value])) closed.value = paths
-  }
-
-  function define() {
-    const known = new Set(definitions?.map(fieldPath))
-    definitions = linksFirst(completeFields(askFields(plain)))
-    // A field that has just come up, because another one was filled in.
-    const further = definitions.filter((field) => !known.has(fieldPath(field)))
-    if (isNew) fillDefaults(further, plain, timezone)
-  }
-
-  function compile(doctypes: BusinessDoctypes, latest: FieldDef[]): CompiledFields {
-    const isAsStored = asksOnce && storedQueries.includes(query) && !overrideFields
-    return isAsStored ? doctypes.compiledFolder(doctypeId, context).customField : doctypes.transpileFields(doctypeId, latest)
-  }
-
-  function evaluationInputs() {
-    // Several records are computed by the server, each for itself.
-    const excludeProps = options.leftOut ?? (context === 'filter' ? leftOutOfFilters : standsForSeveral ? ['expr'] : [])
-    return { row: plain, lookup: {}, transpiledFns: compiled, selTxn: context, excludeProps }
-  }
-
-  function askFields(values: Row): FieldDef[] {
-    const inputs = { ...options.inputs, selTxn: context, values, diff: lastEdits, ...(overrideFields && { overrideFields }) }
-    lastEdits = {}
-    return folder!.doctypes.ask<FieldDef[]>(doctypeId, query, inputs) ?? []
   }
 
   function part(path: string, given: FieldDef[], { isLocked = false, isAdded, keepsChanges }: PartOptions): FormPart {
@@ -402,7 +357,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
   }
 
   function takeBack(before: State) {
-    refill(before.record)
+    refill(record, before.record)
     typed.clear()
     written = new Map(before.written)
   }
@@ -422,13 +377,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
   function lineFields({ listPath, index }: Line, columns: FieldDef[]): FieldDef[] {
     const list = definitions?.find((field) => fieldPath(field) === listPath)
     const own = columns.map((column) => ({ ...column, source: column.source && { ...column.source } }))
-    if (list && folder) {
-      const inputs = { ...evaluationInputs(), editIdx: index }
-      folder.doctypes.evaluateFields(doctypeId, [{ ...list, recordDef: own }], {
-        ...inputs,
-        excludeProps: ['expr', ...inputs.excludeProps],
-      })
-    }
+    if (list) rules?.evaluateLine(plain, list, own, index)
     return own.map((column) => ({ ...column, type: column.type || 'text', path: `${listPath}[${index}].${column.id}` }))
   }
 
@@ -465,26 +414,9 @@ export function createRecordForm(options: FormOptions): RecordForm {
   function takeOver(row: Row) {
     typed.clear()
     baseline = vyxUtility.clone(row)
-    refill(mixed(row, { record: plain, written }))
-    for (const { before } of parts) before.record = mixed(row, before)
+    refill(record, withEdits(fields, row, { record: plain, written }))
+    for (const { before } of parts) before.record = withEdits(fields, row, before)
     recalculate()
-  }
-
-  /** The saved record with the edits laid over it. A list in which anything was edited stays whole. */
-  function mixed(row: Row, edited: State): Row {
-    const result = vyxUtility.clone(row)
-    const places = valueFields(fields).map(fieldPath)
-    for (const path of edited.written.keys()) {
-      const place = places.find((each) => isWithin(path, each)) ?? path
-      put(result, place, vyxUtility.getObjectValueByKey(edited.record, place))
-    }
-    return result
-  }
-
-  /** Changes the content of the record; everybody holds the record itself. */
-  function refill(content: Row) {
-    for (const name of Object.keys(plain)) if (!(name in content)) delete record[name]
-    Object.assign(record, vyxUtility.clone(content))
   }
 }
 
@@ -501,6 +433,23 @@ interface Line {
 function lineAt(path: string): Line | undefined {
   const [, listPath, index] = /^(.*)\[(\d+)\]$/.exec(path) ?? []
   return listPath === undefined ? undefined : { listPath, index: Number(index) }
+}
+
+/** The saved record with the edits laid over it. A list in which anything was edited stays whole. */
+function withEdits(fields: FieldDef[], saved: Row, { record, written }: State): Row {
+  const result = vyxUtility.clone(saved)
+  const places = valueFields(fields).map(fieldPath)
+  for (const path of written.keys()) {
+    const place = places.find((each) => isWithin(path, each)) ?? path
+    put(result, place, vyxUtility.getObjectValueByKey(record, place))
+  }
+  return result
+}
+
+/** Changes the content of the record; everybody holds the record itself. */
+function refill(record: Row, content: Row) {
+  for (const name of Object.keys(toRaw(record))) if (!(name in content)) delete record[name]
+  Object.assign(record, vyxUtility.clone(content))
 }
 
 /** Puts the value itself in its place. What stood there may belong to somebody else, so it is not refilled. */

@@ -10,8 +10,8 @@ import { clone, isEqual } from 'core/utils/vyx-utility/objects'
 import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { shallowRef, useTemplateRef } from 'vue'
-import type { Sheet } from './folder-grid'
-import type { SheetRow } from './grid-rows'
+import type { Sheet } from './sheet'
+import type { SheetRow } from './sheet-row'
 import type { GridCell, GridColumn } from './types'
 
 /** The cell that is being edited, with the element that the library has made for its editor. */

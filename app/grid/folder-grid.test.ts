@@ -259,3 +259,18 @@ test('the total reads all rows by the name of the sheet and follows unsaved edit
   enter(sheet.getRowById(1)!, 'penalty', 150)
   await vi.waitFor(() => expect(total()).toBe('650.00'))
 })
+
+test('marks are still there at the next visit', async () => {
+  const { sheet, view } = await openSheet()
+  sheet.markRow(sheet.getRowById(2)!)
+  sheet.close()
+  view.close()
+  const next = createListView(
+    sheet.folder,
+    { filterParams: { template: 'vgrid' } },
+    () => {},
+    () => true,
+  )
+  const again = createFolderGrid({ folder: sheet.folder, view: next, customization: {} })
+  expect(again.rows.filter(again.isMarked).map(({ id }) => id)).toEqual([2])
+})

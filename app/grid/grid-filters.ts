@@ -11,8 +11,9 @@ import { clone, isObject } from 'core/utils/vyx-utility/objects'
 import { getObjectValueByKey } from 'core/utils/vyx-utility/record-paths'
 import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
+import { shallowReactive } from 'vue'
 import { valueTexts } from './grid-columns'
-import type { GridColumn } from './types'
+import type { GridColumn, GridRow } from './types'
 
 const filteredTypes = ['number', 'select', 'text', 'textarea', 'label', 'date', 'docpicker']
 const pickers = ['docpicker', 'autocomplete']
@@ -68,8 +69,27 @@ function pickedRecord(folder: Folder, field: FieldDef, value: unknown): Row[] | 
   return [known ?? { id: first, name: String(first) }]
 }
 
+/** What is typed over columns whose filter hides rows on the screen. */
+export function createLocalFilters(columns: () => readonly GridColumn[]) {
+  const typed = shallowReactive(new Map<string, string>())
+  return {
+    of: ({ id }: GridColumn) => typed.get(id) ?? '',
+    set({ id }: GridColumn, text: string) {
+      if (text) typed.set(id, text)
+      else typed.delete(id)
+    },
+    pass({ record }: GridRow): boolean {
+      for (const { id, field } of columns()) {
+        const text = typed.get(id)
+        if (text && field && !hasWords(field, record, text)) return false
+      }
+      return true
+    },
+  }
+}
+
 /** Whether a row has all typed words, in any order and case. Only the folder's own fields are looked at, of a picker the first record. */
-export function passesLocalFilter(field: FieldDef, record: Row, typed: string): boolean {
+function hasWords(field: FieldDef, record: Row, typed: string): boolean {
   const value = getObjectValueByKey(record, `attributes.customFields.${field.id}`)
   if ((value ?? null) === null) return false
   const text = pickers.includes(typeOf(field)) ? pickedWords(field, value) : isObject(value) ? displayText(field, value) : String(value)

@@ -8,45 +8,14 @@ import { withoutListMarks } from 'app/data/list-marks'
 import type { QueuedTxn } from 'app/data/txn-queue'
 import type { Row } from 'app/data/vyx-rowset'
 import { getCurrentDateTimeInBusinessTimezone } from 'app/folders/business-now'
-import { isShown, typeOf } from 'app/forms/field-list'
-import { createRecordForm, type RecordForm } from 'app/forms/record-form'
-import { wholeRecord } from 'app/forms/sent-values'
+import { isShown } from 'app/forms/field-list'
+import { createRecordForm } from 'app/forms/record-form'
 import type { FieldDef, TxnDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
-import { toRaw } from 'vue'
-import type { GridRow, GridRowState } from './types'
-
-export interface SheetRow extends GridRow {
-  /** Stands on top until the list is fetched again. */
-  isRecent: boolean
-  /** What is wrong with a value, by the path of its field. */
-  readonly faults: ReadonlyMap<string, string>
-  /** Texts for which a record is still looked for, by the path of their field. */
-  readonly waiting: Map<string, string>
-  isNew(): boolean
-  /** Whether the value at the path waits to be saved, or any of them. */
-  isEdited(path?: string): boolean
-}
-
-/** What a row needs to know beside its record. */
-interface OpenRow extends SheetRow {
-  id: number | string
-  /** The record as the list has it. */
-  stored: Row
-  form?: RecordForm
-  edited: Set<string>
-  /** What the edited values were made from. */
-  bases: Map<string, unknown>
-  /** Where something was entered since the last answer, also when it was set back. */
-  touched: Set<string>
-  /** What was sent without an answer, by the path of its field. */
-  sent: Map<string, unknown[]>
-  faults: Map<string, string>
-  rights?: Set<string>
-}
-
-const hasEdits = (row: OpenRow) => row.isNew() || row.edited.size > 0
+import { createRowEdits } from './row-edits'
+import { hasEdits, type OpenRow, openRow, type SheetRow } from './sheet-row'
+import type { GridRow } from './types'
 
 interface RowsOptions {
   folder: Folder
@@ -64,7 +33,7 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
   const byId = new Map<string, OpenRow>()
   let all: OpenRow[] = []
   let lastKey = 0
-  let lastOpened: OpenRow | undefined
+  const { formOf, write, keep, put, forget, changesOf } = createRowEdits({ folder, listName, sent })
 
   return {
     get all(): readonly SheetRow[] {
@@ -145,95 +114,9 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
   }
 
   function addRow(id: number | string, stored: Row): OpenRow {
-    const state: GridRowState = { deleted: false, hide: false, highlight: false }
-    const row: OpenRow = {
-      key: String(++lastKey),
-      id,
-      stored,
-      state,
-      edited: new Set(),
-      bases: new Map(),
-      touched: new Set(),
-      sent: new Map(),
-      faults: new Map(),
-      waiting: new Map(),
-      isRecent: false,
-      get record() {
-        return row.form && hasEdits(row) ? toRaw(row.form.record) : row.stored
-      },
-      isNew: () => typeof row.id === 'string' && row.id.startsWith('new_'),
-      isEdited: (path) => (path === undefined ? row.edited.size > 0 : row.edited.has(path)),
-      before: (path) => (row.bases.has(path) ? row.bases.get(path) : vyxUtility.getObjectValueByKey(row.stored, path)),
-      unanswered: (path) => row.sent.get(path) ?? [],
-    }
+    const row = openRow(String(++lastKey), id, stored)
     byId.set(String(id), row)
     return row
-  }
-
-  function formOf(row: OpenRow): RecordForm {
-    if (lastOpened && lastOpened !== row && !hasEdits(lastOpened)) lastOpened.form = undefined
-    lastOpened = row
-    row.form ??= createRecordForm({ folder, context: 'edit', row: withoutListMarks(row.stored) })
-    return row.form
-  }
-
-  function write(row: OpenRow, path: string, value: unknown) {
-    if (!row.bases.has(path)) row.bases.set(path, vyxUtility.getObjectValueByKey(row.stored, path))
-    formOf(row).write(path, value ?? null)
-    row.edited.add(path)
-    row.touched.add(path)
-  }
-
-  /** Computes the row and puts what differs into the queue. */
-  function keep(row: OpenRow) {
-    const form = formOf(row)
-    const faults = form.faults()
-    row.faults = new Map(faults.map((field) => [fieldPath(field), field.validFailMsg || `${field.label} is not right.`]))
-    const changes = changesOf(row)
-    if (!row.isNew()) for (const path of row.edited) if (vyxUtility.getObjectValueByKey(changes, path) === undefined) takeBack(row, path)
-    row.state.refused = undefined
-    if (hasEdits(row)) put(row, { ...(sent ? sent(row, changes) : changes), ...before(row, changes) })
-    else forget(row)
-  }
-
-  /** What a colleague has entered since is not replaced without a word. The one list that a sheet changes has a way of its own. */
-  function before(row: OpenRow, changes: Row): Row {
-    // Without an answer nobody knows whose value is stored.
-    if (row.isNew() || row.sent.size > 0) return {}
-    const form = formOf(row)
-    const lists = form.fields.filter((field) => typeOf(field) === 'recordset').map(fieldPath)
-    const single = lists.reduce(vyxUtility.deletePathFromObject, vyxUtility.clone(changes))
-    return { before: form.valuesBefore(single) ?? { lastModified: row.stored.lastModified } }
-  }
-
-  /** What was sent without an answer may be stored, so that a value which is set back has to be sent as well. */
-  function changesOf(row: OpenRow): Row {
-    const { fields, record, changes } = formOf(row)
-    const found = changes()
-    if (row.isNew() || row.sent.size === 0) return found
-    const whole = wholeRecord(fields, toRaw(record))
-    for (const path of row.sent.keys()) {
-      if (vyxUtility.getObjectValueByKey(found, path) !== undefined) continue
-      vyxUtility.setObjectValueByKey(found, path, vyxUtility.getObjectValueByKey(whole, path) ?? null)
-    }
-    return found
-  }
-
-  function put(row: OpenRow, userInput: Row) {
-    queue.putInTxnQueue({ txnId: row.isNew() ? 'create' : 'edit', ...inFolder(ref), id: row.id, userInput }, listName)
-  }
-
-  function takeBack(row: OpenRow, path: string) {
-    row.edited.delete(path)
-    row.bases.delete(path)
-  }
-
-  /** Nothing of the row is left to save. */
-  function forget(row: OpenRow) {
-    row.edited.clear()
-    row.bases.clear()
-    row.faults.clear()
-    put(row, {})
   }
 
   function insert(values: Row): SheetRow {

@@ -7,10 +7,10 @@ import { fieldPath } from 'core/utils/vyx-utility/records'
 import { openingOf } from './cell-editing'
 import { ColumnHead, type HeadParams } from './column-head'
 import { DrawnCell } from './drawn-cell'
-import type { Sheet } from './folder-grid'
 import { cellOrder, cellTexts } from './grid-columns'
 import { filterOf, filterText } from './grid-filters'
-import type { SheetRow } from './grid-rows'
+import type { Sheet } from './sheet'
+import type { SheetRow } from './sheet-row'
 import type { GridColumn } from './types'
 
 interface ColumnsOptions {

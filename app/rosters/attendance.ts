@@ -11,6 +11,7 @@ import { vyxPayrollEngine } from 'core/utils/vyx-payroll-engine'
 import { customerOf } from 'core/utils/vyx-payroll-engine/customer-shifts'
 import type { AttendanceDay, AttendanceSheet, RecordId, StoredRow } from 'core/utils/vyx-payroll-engine/records'
 import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { createAttendanceRecords } from './attendance-records'
 import { neighbourFolder } from './constraints'
 import { type HrsAndDays, noHours } from './day-status'
 import type { Roster, RosterMonth } from './roster'
@@ -47,20 +48,17 @@ interface Answer {
 const rowsAtOnce = 1000
 
 const placeKey = (row: GridRow) => JSON.stringify(Object.values(placeOf(row)))
-const dayKey = ({ txnDate, txn_date }: StoredRow) => new Date((txnDate ?? txn_date) as string).toISOString()
 
 export function createAttendance(roster: Roster): AttendanceBook {
   const { grid } = roster
   const { services, ref } = grid.folder
   const { events, http, vyxRowset, vyxTxnQueueService: queue } = services
-  const attRows = new Map<string, Map<string, StoredRow>>()
-  const leaveRows = new Map<string, Map<RecordId, StoredRow>>()
+  const records = createAttendanceRecords()
   /** Places whose records of the month shown are here, and those that are asked for. */
   const received = new Set<string>()
   const requested = new Set<string>()
   const sheets = new Map<GridRow, AttendanceSheet>()
   const shares = new WeakMap<AttendanceSheet, { hours: number[]; total: HrsAndDays }>()
-  const changed = new Set<RecordId>()
   /** The list was fetched anew, so what colleagues have entered is asked for as well. */
   let isOutdated = false
   /** The list is on its way, and what colleagues have entered is asked for beside it. */
@@ -97,21 +95,15 @@ export function createAttendance(roster: Roster): AttendanceBook {
       grid.recalcAgg(sharing)
     },
     rowsOfGuard: (guard) => index().byGuard.get(String(guard)) ?? [],
-    attRowOf: (row, day) => attRows.get(placeKey(row))?.get(day),
-    keepAttRow(row, day, record) {
-      changed.add(record.id!)
-      recordsAt(placeKey(row)).set(day, record)
-    },
-    keepLeave(guard, leave) {
-      changed.add(leave.id!)
-      leavesOf(guard).set(leave.id!, leave)
-    },
-    isChanged: (id) => id != null && changed.has(id),
+    attRowOf: (row, day) => records.attRowOf(placeKey(row), day),
+    keepAttRow: (row, day, record) => records.keepAttRow(placeKey(row), day, record),
+    keepLeave: records.keepLeave,
+    isChanged: records.isChanged,
     forgetMonth() {
       for (const places of [received, requested, sheets]) places.clear()
     },
     discard() {
-      for (const held of [attRows, leaveRows, changed]) held.clear()
+      records.discard()
       book.forgetMonth()
     },
   }
@@ -130,18 +122,6 @@ export function createAttendance(roster: Roster): AttendanceBook {
 
   function rowsAt(places: Iterable<string>): GridRow[] {
     return [...places].flatMap((place) => index().byPlace.get(place) ?? [])
-  }
-
-  function recordsAt(place: string): Map<string, StoredRow> {
-    const held = attRows.get(place) ?? new Map()
-    attRows.set(place, held)
-    return held
-  }
-
-  function leavesOf(guard: RecordId | undefined): Map<RecordId, StoredRow> {
-    const held = leaveRows.get(String(guard)) ?? new Map()
-    leaveRows.set(String(guard), held)
-    return held
   }
 
   function isShown(list: string): boolean {
@@ -192,20 +172,14 @@ export function createAttendance(roster: Roster): AttendanceBook {
     }
   }
 
-  /** What was changed here meanwhile stays. */
   async function receive(answers: Answer[], { days }: RosterMonth) {
     const arrived: string[] = []
     for (const { id, attRows = [], leaveRows = [] } of answers) {
       const row = grid.getRowById(id)
       if (!row) continue
       const place = placeKey(row)
-      const held = recordsAt(place)
-      const isOpen = (day: string) => !changed.has(held.get(day)?.id ?? '')
-      for (const day of days) if (isOpen(day.toISOString())) held.delete(day.toISOString())
-      for (const record of attRows) if (isDaily(record) && isOpen(dayKey(record))) held.set(dayKey(record), record)
-      const leaves = leavesOf(placeOf(row).guard)
-      for (const leave of leaves.keys()) if (!changed.has(leave)) leaves.delete(leave)
-      for (const leave of leaveRows) leaves.set(leave.id!, leave)
+      records.receiveAttRows(place, days, attRows)
+      records.receiveLeaves(placeOf(row).guard, leaveRows)
       arrived.push(place)
     }
     for (const place of arrived) {
@@ -252,8 +226,8 @@ export function createAttendance(roster: Roster): AttendanceBook {
       contractRow: firstPicked(valuesOf(recordOf(first)).contractId),
       customerRow: customerOf(valuesOf(recordOf(first))),
       alcRows: rows.map(recordOf),
-      attRows: [...places].flatMap((place) => [...(attRows.get(place)?.values() ?? [])]),
-      leaveRows: [...guards].flatMap((guard) => [...(leaveRows.get(guard)?.values() ?? [])]),
+      attRows: [...places].flatMap(records.attRowsAt),
+      leaveRows: [...guards].flatMap(records.leavesOf),
     })
     const byId = new Map(rows.map((row) => [String(row.id), row]))
     for (const sheet of made) {
@@ -263,16 +237,15 @@ export function createAttendance(roster: Roster): AttendanceBook {
     }
   }
 
-  /** Saved records take the place of those that were made here, unless they were changed again meanwhile. */
-  function follow(txns: QueuedTxn[], records: (StoredRow | null)[]) {
+  /** After a save: takes over what was stored, and why the rest was refused. */
+  function follow(txns: QueuedTxn[], answers: (StoredRow | null)[]) {
     const own = txns.flatMap((txn, at) => {
       const isOwn = txn.list === grid.view.name && ['attendance', 'leaves'].includes(folderRef(txn.doctypeId).doctypeId)
-      return isOwn ? [{ txn, record: records[at] }] : []
+      return isOwn ? [{ txn, record: answers[at] }] : []
     })
     if (own.length === 0) return
     const waiting = new Map(queue.getTxnQueue().map((txn) => [String(txn.id), txn]))
-    const places = new Map<string, string>()
-    for (const [place, held] of attRows) for (const { id } of held.values()) if (changed.has(id!)) places.set(String(id), place)
+    const places = records.changedPlaces()
     const touched = new Set<string>()
     const guards = new Set<string>()
     for (const { txn, record } of own) {
@@ -282,8 +255,8 @@ export function createAttendance(roster: Roster): AttendanceBook {
       if (place) touched.add(place)
       if (isLeave) guards.add(guard)
       if (!record) refuse(place, isLeave ? guard : undefined, waiting.get(String(txn.id))?.error)
-      else if (isLeave) storeLeave(guard, txn.id, record)
-      else if (place) storeAttRow(recordsAt(place), txn.id, record, waiting.has(String(record.id)))
+      else if (isLeave) records.storeLeave(guard, txn.id, record)
+      else if (place) records.storeAttRow(place, txn.id, record, waiting.has(String(record.id)))
     }
     const rows = [...new Set([...rowsAt(touched), ...[...guards].flatMap((guard) => book.rowsOfGuard(guard))])]
     makeSheets(rows)
@@ -296,22 +269,6 @@ export function createAttendance(roster: Roster): AttendanceBook {
     for (const row of rows) row.state.refused = reason
   }
 
-  function storeLeave(guard: string, temporary: RecordId, record: StoredRow) {
-    const leaves = leavesOf(guard)
-    leaves.delete(temporary)
-    leaves.set(record.id!, record)
-    changed.delete(temporary)
-  }
-
-  function storeAttRow(held: Map<string, StoredRow>, from: RecordId, record: StoredRow, isChangedAgain: boolean) {
-    const entry = [...held].find(([, { id }]) => id === from)
-    if (!entry) return
-    const [day, local] = entry
-    changed.delete(from)
-    if (isChangedAgain) changed.add(record.id!)
-    held.set(day, isChangedAgain ? { ...local, id: record.id } : record)
-  }
-
   function shareOf(sheet: AttendanceSheet) {
     const { workingHrs, workingDays, overtimeHrs, overtimeDays, days } = sheet
     return {
@@ -320,9 +277,6 @@ export function createAttendance(roster: Roster): AttendanceBook {
     }
   }
 }
-
-/** Records without a kind are older ones of a day. */
-const isDaily = (record: StoredRow) => (idOf(valuesOf(record).attendanceExceptionType) || 'dailyAttendance') !== 'monthlyAttendance'
 
 export const mayEnter = (roster: Roster, doctypeId: 'attendance' | 'leaves') =>
   neighbourFolder(roster.grid, doctypeId)

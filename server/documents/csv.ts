@@ -3,18 +3,13 @@ import { type Cell, cellRecord, isMidnight, type Sheet, shownInUtc } from './she
 interface CsvOptions {
   /** An empty one is for files that authorities read: nothing is added, and what would break the line leaves the values. */
   quote?: string
-  /** Also around values that could stand without. */
-  quotesAll?: boolean
   separator?: string
   lineEnd?: string
   /** Of the business, for dates. */
   timezone?: string
 }
 
-export function csvOf(
-  { rows }: Pick<Sheet, 'rows'>,
-  { quote = '"', quotesAll = false, separator = ',', lineEnd = '\n', timezone }: CsvOptions = {},
-): string {
+export function csvOf({ rows }: Pick<Sheet, 'rows'>, { quote = '"', separator = ',', lineEnd = '\n', timezone }: CsvOptions = {}): string {
   return rows.map((row) => row.map((cell) => written(cell)).join(separator) + lineEnd).join('')
 
   function written(cell: Cell): string {
@@ -28,8 +23,7 @@ export function csvOf(
 
   function enclosed(text: string): string {
     if (!quote) return (separator ? text.replaceAll(separator, ' ') : text).replace(/[\r\n]+/g, ' ')
-    const isPlain = !quotesAll && ![quote, separator, '\n', '\r'].some((sign) => text.includes(sign))
-    return isPlain ? text : quote + text.replaceAll(quote, quote + quote) + quote
+    return quote + text.replaceAll(quote, quote + quote) + quote
   }
 }
 

@@ -27,7 +27,9 @@ it('a workbook keeps texts as texts and shows the days of the business', async (
 })
 
 it('a csv text is safe for spreadsheets, and plain for authorities', () => {
-  expect(csvOf(register, { timezone })).toBe(`Name,,Joined,Pay\n'=1+1,00417,05-08-2026,"1,234.50"\n"Rao,\n""Ravi""",,05-08-2026 14:30,-3\n`)
+  expect(csvOf(register, { timezone })).toBe(
+    `"Name","","Joined","Pay"\n"'=1+1","00417","05-08-2026","1,234.50"\n"Rao,\n""Ravi""","","05-08-2026 14:30","-3"\n`,
+  )
   const plain = csvOf(register, { timezone, quote: '', separator: '#~#', lineEnd: '\r\n' })
   expect(plain.split('\r\n').slice(1)).toEqual(['=1+1#~#00417#~#05-08-2026#~#1,234.50', 'Rao, "Ravi"#~##~#05-08-2026 14:30#~#-3', ''])
 })

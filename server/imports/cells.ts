@@ -10,7 +10,7 @@ import type { Cell } from './read-workbook'
 type Filled = NonNullable<Cell>
 type Reader = (cell: Filled, field: FieldDef) => unknown
 
-/** By the type of the field. What has no entry cannot be written into a cell. Picked records are found by `createPicker`. */
+/** By the type of the field. What has no entry cannot be written into a cell. Picked records are found by `picked-records.ts`. */
 const readers: Partial<Record<string, Reader>> = {
   text: readText,
   tel: readText,

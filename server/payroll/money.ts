@@ -7,13 +7,13 @@ export const roundUp = (value: number) => Math.ceil(roundMoney(value))
 export const sumOf = <Item>(items: Item[], amount: (item: Item) => number) => items.reduce((sum, item) => sum + amount(item), 0)
 
 /** Each part rounded in such a way that they add up to the rounded sum. */
-export function roundParts(parts: number[], decimals = 2): number[] {
+export function roundParts(parts: number[]): number[] {
   let exact = 0
   let given = 0
   return parts.map((part) => {
     exact += part
-    const next = roundMoney(exact, decimals)
-    const share = roundMoney(next - given, decimals)
+    const next = roundMoney(exact)
+    const share = roundMoney(next - given)
     given = next
     return share
   })

@@ -60,7 +60,7 @@ export interface CsvChoices {
 /** The sheets one below the other, with an empty line between. */
 export function csvFile(sheets: Sheet[], { timezone, ...csv }: CsvChoices & { timezone: string }): Uint8Array {
   const texts = sheets.map((sheet) => {
-    const text = csvOf(sheet, { ...csv, quotesAll: true, timezone })
+    const text = csvOf(sheet, { ...csv, timezone })
     return text.slice(0, text.length - csv.lineEnd.length)
   })
   // By this mark spreadsheet programs know that the letters of Hindi may follow. Authorities read the first byte as a value.

@@ -1,9 +1,11 @@
 import type { Services } from 'app/services'
-import { computed, shallowRef } from 'vue'
-import { fullPagePath, hasPage } from '../pages'
+import { computed } from 'vue'
+import { hasPage } from '../pages'
 import type { FolderEntry } from './folder-entries'
 import { createPageStack, type OpenPage, type PageOptions, PageStays, type StackElement } from './page-stack'
-import { breadcrumbsOf, isSamePlace, readViewStates, type ViewState } from './view-states'
+import { createRecordedWay } from './recorded-way'
+import { createStepPages } from './step-pages'
+import { isSamePlace, type ViewState } from './view-states'
 
 export type { FolderEntry } from './folder-entries'
 export type { OpenPage, PageOptions } from './page-stack'
@@ -72,24 +74,21 @@ export interface Navigator {
 const homePage = 'partials/folders.html'
 const loginPage = 'partials/login.html'
 const withoutBusinessPage = 'partials/independent-user.html'
-const storedWay = 'viewStateStack'
 
 export function createNavigator({ dialogs, loader, localStore, session, vyxShell }: Services): Navigator {
   const { pages, moving, attach, inTurn, askToLeave, place, cut, drop, fill } = createPageStack(loader)
-  /** The recorded way, containers first. They have no page of their own: the home screen shows the last one. */
-  const viewStates = shallowRef<ViewState[]>([])
-  const containers = computed(() => viewStates.value.filter((state) => entryOf(state)?.type === 'folderContainer'))
-  const breadcrumbs = computed(() => breadcrumbsOf(viewStates.value, (state) => entryOf(state)?.type))
-  const rootEntries = computed(() => (signedIn() && pages[0]?.address === homePage ? vyxShell.getRootEntries() : []))
+  const way = createRecordedWay({ localStore, session, vyxShell })
+  const { listPageOf, pageOf } = createStepPages({ dialogs, vyxShell }, way.entryOf)
+  const rootEntries = computed(() => (session.isLoggedIn() && pages[0]?.address === homePage ? vyxShell.getRootEntries() : []))
   const tiles = computed(() => {
-    const container = containers.value.at(-1)
+    const container = way.containers.at(-1)
     return container ? vyxShell.getEntriesIn(container.folderId!, container.pageOptions.targetBusinessId) : rootEntries.value
   })
   /** Steps that lead back from a page. The only entry of the home screen opens by itself, so nothing lies before it. */
   const depthOf = (position: number) => {
     const [only, ...others] = rootEntries.value
-    const startsByItself = only !== undefined && others.length === 0 && viewStates.value[0]?.folderId === only.id
-    return Math.max(0, containers.value.length + position - (startsByItself ? 1 : 0))
+    const startsByItself = only !== undefined && others.length === 0 && way.steps[0]?.folderId === only.id
+    return Math.max(0, way.containers.length + position - (startsByItself ? 1 : 0))
   }
 
   return {
@@ -102,7 +101,7 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
     reset: (address, options) =>
       move(async () => {
         await show({ address, options: options ?? {} }, 0)
-        viewStates.value = []
+        way.show([])
       }),
     pop: () => move(pop),
     backTo: (address, options = {}) =>
@@ -131,13 +130,13 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
     keep,
 
     get breadcrumbs() {
-      return breadcrumbs.value
+      return way.breadcrumbs
     },
     get current() {
-      return pages.length > 1 ? pages.at(-1)!.viewState : containers.value.at(-1)
+      return pages.length > 1 ? pages.at(-1)!.viewState : way.containers.at(-1)
     },
     get viewStates() {
-      return viewStates.value
+      return way.steps
     },
     get depth() {
       return depthOf(pages.length - 1)
@@ -150,7 +149,7 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
       return pages.at(-1)?.title
     },
     get containerLabel() {
-      return depthOf(0) > 0 ? containers.value.at(-1)?.pageOptions.label : undefined
+      return depthOf(0) > 0 ? way.containers.at(-1)?.pageOptions.label : undefined
     },
   }
 
@@ -186,12 +185,7 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
 
   function forget(gone: OpenPage[], takenOver?: ViewState) {
     const steps = gone.map((page) => page.viewState).filter((state) => state && state !== takenOver)
-    if (steps.length > 0) keepWay(viewStates.value.filter((state) => !steps.includes(state)))
-  }
-
-  function keepWay(way: ViewState[]) {
-    viewStates.value = way
-    localStore.set(storedWay, way)
+    if (steps.length > 0) way.keep(way.steps.filter((state) => !steps.includes(state)))
   }
 
   /** From the page below the top downwards; a page that is not open counts as lying on the first one. */
@@ -224,20 +218,20 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
   }
 
   async function back() {
-    if (pages.length > 1) return isGone(pages.at(-1)!.viewState) ? home() : pop()
-    keepWay(viewStates.value.slice(0, -1))
+    if (pages.length > 1) return way.isGone(pages.at(-1)!.viewState) ? home() : pop()
+    way.keep(way.steps.slice(0, -1))
     await openOnlyEntry()
   }
 
   async function home() {
     await askToLeave(pages.slice(1))
-    keepWay([])
+    way.keep([])
     await showHomeScreen()
     await openOnlyEntry()
   }
 
   async function showHomeScreen() {
-    const address = !signedIn() ? loginPage : vyxShell.getEnv().businessId ? homePage : withoutBusinessPage
+    const address = !session.isLoggedIn() ? loginPage : vyxShell.getEnv().businessId ? homePage : withoutBusinessPage
     if (pages[0]?.address === address) await leavePages(1)
     else await show({ address, options: {} }, 0)
   }
@@ -245,7 +239,7 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
   /** A home screen with a single tile would only cost a tap. */
   async function openOnlyEntry() {
     const [only, ...others] = rootEntries.value
-    if (!only || others.length > 0 || viewStates.value.length > 0) return
+    if (!only || others.length > 0 || way.steps.length > 0) return
     if (only.targetBusinessId) await vyxShell.loadBusiness(only.targetBusinessId)
     await enter(only.id, only.targetBusinessId ? { targetBusinessId: only.targetBusinessId } : {})
   }
@@ -291,39 +285,16 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
     if (page) await show(page)
   }
 
-  function listPageOf(entry: FolderEntry, folderId: string | number, options: PageOptions): OpenPage | undefined {
-    const { targetBusinessId } = options as { targetBusinessId?: number }
-    const isLink = entry.type === 'folderLink'
-    const doctypeId = isLink ? entry.source?.doctypeId : String(folderId)
-    if (!doctypeId) {
-      dialogs.showAlert({ message: `Invalid doctypeId: "${doctypeId}" in folderLink's source.` })
-      return undefined
-    }
-    const address = vyxShell.getListPage(doctypeId, targetBusinessId)
-    if (!address || !hasPage(address)) {
-      dialogs.showNotice('This page is not available yet.')
-      return undefined
-    }
-    const filters = entry.source?.filters
-    const listOptions = {
-      doctypeId,
-      label: entry.label,
-      ...(isLink && { origDoctypeId: folderId, filterParams: typeof filters === 'object' ? filters : { brixel: filters } }),
-      ...(targetBusinessId && { targetBusinessId }),
-    }
-    return { address, options: listOptions, viewState: { folderId, pageOptions: { ...options, ...listOptions } } }
-  }
-
   async function openPage(address: string, { fromDeepLink, ...options }: PageOptions = {}) {
     const viewState: ViewState = { path: address.slice(address.lastIndexOf('/') + 1), pageOptions: { ...options } }
     if (!fromDeepLink) return open(address, options, undefined, viewState)
-    const way = readViewStates(localStore.get(storedWay))
-    await restore([...(way.at(-1)?.path === viewState.path ? way.slice(0, -1) : way), viewState])
+    const steps = way.stored()
+    await restore([...(steps.at(-1)?.path === viewState.path ? steps.slice(0, -1) : steps), viewState])
   }
 
   function record(page: OpenPage) {
     const { viewState } = page
-    if (!viewState || viewStates.value.includes(viewState)) return
+    if (!viewState || way.steps.includes(viewState)) return
     Object.assign(viewState.pageOptions, page.options)
     addStep(viewState)
   }
@@ -332,18 +303,18 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
     Object.assign(page.options, options)
     if (!page.viewState) return
     page.viewState.kept = { ...page.viewState.kept, ...options }
-    keepWay([...viewStates.value])
+    way.keep([...way.steps])
   }
 
   /** A place stands in the way once: its earlier page goes. */
   function addStep(viewState: ViewState) {
     const page = earlierPage(viewState)
-    keepWay([...viewStates.value.filter((state) => !isSamePlace(state, viewState)), viewState])
+    way.keep([...way.steps.filter((state) => !isSamePlace(state, viewState)), viewState])
     if (page) inTurn(() => drop(page))
   }
 
   function earlierPage(viewState?: ViewState): OpenPage | undefined {
-    const step = viewState && viewStates.value.findLast((state) => isSamePlace(state, viewState))
+    const step = viewState && way.steps.findLast((state) => isSamePlace(state, viewState))
     return step && pages.find((page) => page.viewState === step)
   }
 
@@ -352,54 +323,30 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
     if (page) return move(() => show({ address: page.address, options: page.options, viewState: breadcrumb }, pages.indexOf(page)))
     await move(async () => {
       await showHomeScreen()
-      keepWay(viewStates.value.slice(0, viewStates.value.indexOf(breadcrumb) + 1))
+      way.keep(way.steps.slice(0, way.steps.indexOf(breadcrumb) + 1))
     })
   }
 
-  async function restore(way = readViewStates(localStore.get(storedWay))) {
-    const reachable = await loader.during(withoutLostBusinesses(way))
+  async function restore(steps = way.stored()) {
+    const reachable = await loader.during(withoutLostBusinesses(steps))
     await move(async () => {
       await askToLeave(pages)
-      localStore.set(storedWay, way)
-      if (reachable.length === 0) return home()
-      if (reachable.some(isGone)) return home()
-      const steps = reachable.map((state) => ({ state, page: pageOf(state) }))
-      viewStates.value = steps.filter(({ state, page }) => page || entryOf(state)?.type === 'folderContainer').map(({ state }) => state)
-      await fill([{ address: homePage, options: {} }, ...steps.flatMap(({ page }) => page ?? [])])
+      way.store(steps)
+      if (reachable.length === 0 || reachable.some(way.isGone)) return home()
+      const opened = reachable.map((step) => ({ step, page: pageOf(step) }))
+      way.show(opened.filter(({ step, page }) => page || way.isContainer(step)).map(({ step }) => step))
+      await fill([{ address: homePage, options: {} }, ...opened.flatMap(({ page }) => page ?? [])])
     })
   }
 
   /** Settings of other businesses are asked for together. Steps into one that does not answer are left out. */
-  async function withoutLostBusinesses(way: ViewState[]): Promise<ViewState[]> {
-    const owners = [...new Set(way.map(ownerOf).filter((owner) => owner !== undefined))]
+  async function withoutLostBusinesses(steps: ViewState[]): Promise<ViewState[]> {
+    const owners = [...new Set(steps.map(ownerOf).filter((owner) => owner !== undefined))]
     const loads = await Promise.allSettled(owners.map((owner) => vyxShell.loadBusiness(owner)))
     const lost = owners.filter((_owner, position) => loads[position]!.status === 'rejected')
     const failure = loads.find((load) => load.status === 'rejected')
     if (failure) dialogs.showAlert(failure.reason)
-    return way.filter((state) => !lost.includes(ownerOf(state)!))
-  }
-
-  function pageOf(state: ViewState): OpenPage | undefined {
-    if (state.folderId === undefined) {
-      const address = fullPagePath(state.path!)
-      return hasPage(address) ? { address, options: { ...state.pageOptions, ...state.kept }, viewState: state } : undefined
-    }
-    const entry = entryOf(state)!
-    if (entry.type === 'folderContainer') return undefined
-    const page = listPageOf(entry, state.folderId, state.pageOptions)
-    return page && { ...page, options: { ...page.options, ...state.kept }, viewState: state }
-  }
-
-  function entryOf({ folderId, pageOptions }: ViewState): FolderEntry | undefined {
-    return folderId === undefined || !signedIn() ? undefined : vyxShell.getFolderById(folderId, pageOptions.targetBusinessId)
-  }
-
-  function isGone(state?: ViewState): boolean {
-    return state?.folderId !== undefined && !entryOf(state)?.enabled
-  }
-
-  function signedIn(): boolean {
-    return session.isLoggedIn()
+    return steps.filter((step) => !lost.includes(ownerOf(step)!))
   }
 }
 
