@@ -48,7 +48,9 @@ test('the return of the provident fund is filed in the month after', async ({ pa
   const pay = { payslipType: 'regular', payslipStatus: 'approved', basicSalary: 11870, epsSalary: 13129.62, pf: 1576, ncpDays: 1 }
   const present = await thisMonth()
   const last = monthBefore(present)
+  const asha = await create(firm.ask, 'employees', 'asha', { employeeName: 'Asha Rani' })
   await create(firm.ask, 'payslips', '', { employeeId: [ravi.id], ...last, ...pay })
+  await create(firm.ask, 'payslips', '', { employeeId: [asha.id], ...last, ...pay, payslipStatus: 'created' })
   await openFolder(page, firm, 'Reports')
   await report(page, 'PF Statutory Report ( ECR )').click()
   await expect(onTop(page)).toContainText(`No approved regular payslips for ${periodName(present)}.`)
@@ -56,6 +58,8 @@ test('the return of the provident fund is filed in the month after', async ({ pa
   await expect(onTop(page).getByRole('heading', { level: 1 })).toContainText(`PF Statutory Report ( ECR ), ${periodName(last)}`)
   await expect(onTop(page).getByRole('row').nth(1)).toContainText('Ravi Kumar')
   await expect(onTop(page).getByText('Showing 1 - 1 of 1 records')).toBeVisible()
+  const waiting = onTop(page).getByText('Not approved yet, so not in this report: Asha Rani.')
+  await expect(waiting).toBeVisible()
   await press(page, 'Export')
   const downloading = page.waitForEvent('download')
   await press(page, 'Submit')
@@ -67,6 +71,7 @@ test('the return of the provident fund is filed in the month after', async ({ pa
   await onTop(page).getByLabel('Year').selectOption('2019')
   await expect(onTop(page)).toContainText(`No approved regular payslips for ${periodName({ ...last, year: '2019' })}.`)
   await expect(onTop(page).getByRole('cell', { name: 'Ravi Kumar' })).toHaveCount(0)
+  await expect(waiting).toHaveCount(0)
 })
 
 test('a report of a day says when there is nothing for it', async ({ page, system }) => {

@@ -37,6 +37,8 @@ test('only fields that a column can show are offered', () => {
 
 test.each([
   ['customerId.name == "Acme"', 'Please write customerId[0].name in place of customerId.name.'],
+  ['customerId.panNo != null', 'Please write customerId[0].panNo in place of customerId.panNo.'],
+  ['customerId[0].panNo != null and createdBy.id == 5', undefined],
   ['invoiceAmount', 'It must be one condition.'],
   ['nothing == 5', 'There is no field "nothing".'],
   ['invoiceAmount > 5', undefined],

@@ -8,6 +8,7 @@ import {
   type ListReportConfig,
   type ReportColumn,
   type ReportOrder,
+  refuseBarePicks,
 } from 'core/utils/vyx-reports-core'
 import { usualDisplay, usualExport } from 'core/utils/vyx-reports-core/usual-look'
 
@@ -179,11 +180,13 @@ export function definitionFault(doctypes: BusinessDoctypes, config: ListReportCo
 }
 
 function filterFault(doctypes: BusinessDoctypes, text: string, doctypeId: string): string | undefined {
+  const fields = doctypes.ask<FieldDef[]>(doctypeId, 'fields') ?? []
   try {
     const statements = doctypes.parseExprToSql(text, { doctypeId, isRule: true })
     if (statements.length !== 1 || statements[0]!.type !== 'boolean') throw new Error('It must be one condition.')
+    refuseBarePicks(fields, text)
     return undefined
   } catch (failure) {
-    return filterProblem(doctypes.ask<FieldDef[]>(doctypeId, 'fields') ?? [], text, failure as Error)
+    return filterProblem(fields, text, failure as Error)
   }
 }

@@ -23,12 +23,14 @@ interface People {
   duties: Duty[]
   /** Who is paid by the month, but has no allocation in this one. */
   guards: RecordOf<'employees'>[]
+  /** Daily wagers who have a salary of their own, but are no guards and have no allocation. */
+  salaried: RecordOf<'employees'>[]
 }
 
-export async function findLeftOut(firm: Firm, deployment: Deployment, { employees, duties, guards }: People): Promise<LeftOut> {
+export async function findLeftOut(firm: Firm, deployment: Deployment, { employees, duties, guards, salaried }: People): Promise<LeftOut> {
   const left: LeftOut = {
     faults: new Map(faultyAllocations(deployment, employees)),
-    unpaid: await withoutPosting(firm, deployment, guards),
+    unpaid: new Map([...(await withoutPosting(firm, deployment, guards)), ...salaried.map(withoutDuty)]),
   }
   const withDuty = new Set(duties.map(({ employee }) => employee.id))
   for (const [id, lost] of grouped(lostDaysOf(deployment, duties), ({ employeeId }) => employeeId)) {
@@ -38,6 +40,10 @@ export async function findLeftOut(firm: Firm, deployment: Deployment, { employee
     else left.faults.set(id, reasons)
   }
   return left
+}
+
+function withoutDuty(employee: RecordOf<'employees'>): [number, string] {
+  return [employee.id, `${nameOf(employee)} has a salary, but no allocation. For office staff choose the Employee Type "Regular".`]
 }
 
 export const employeeOf = (row: RecordOf<'allocation'>) => idOf(valuesOf(row).employeeId) ?? 0

@@ -12,6 +12,7 @@ import { nameOf } from './names'
 import { daysOf, monthNumber, monthOfNumber, type PayMonth } from './pay-month'
 import { type Payee, totalOf } from './payslip-parts'
 import type { Choice } from './question'
+import { latestStructure } from './salary'
 
 /** Everybody with duty in the month, staff, whom something else is due, and who has a payslip already. */
 export async function findPayees(firm: Firm, month: PayMonth, { employeeIds, contractIds }: Choice): Promise<number[]> {
@@ -24,7 +25,8 @@ export async function findPayees(firm: Firm, month: PayMonth, { employeeIds, con
       ]
     : [
         await firm.findIds('allocation', allocatedIn(month), 'employeeId'),
-        await firm.findIds('employees', staffIn(month)),
+        await firm.findIds('employees', `employeeType == "regular" and ${employedIn(month)}`),
+        await findSalaried(firm, month),
         await firm.findIds('arrears', dueIn(month), 'employeeId'),
         await firm.findIds('reimbursements', inMonth, 'employeeId'),
       ]
@@ -43,9 +45,22 @@ async function findLeavers(firm: Firm, month: PayMonth, under: string): Promise<
   return paid.filter((id) => !onDuty.has(id))
 }
 
-function staffIn(month: PayMonth): string {
+/** Who has a salary of his own and is no guard. Most belong to the office, and are daily wagers only because everybody begins as one. */
+async function findSalaried(firm: Firm, month: PayMonth): Promise<number[]> {
+  const guards = new Set(await firm.findIds('employees', 'groups contains "guards"'))
+  const people = await firm.findIds('employees', `employeeType != "regular" and ${employedIn(month)}`)
+  const others = people.filter((id) => !guards.has(id))
+  if (!others.length) return []
+  return firm.findIds(
+    'salarystructure',
+    `${rule`employeeId containedIn ${others}`} and ${monthOfRecord} <= ${monthNumber(month) + 1}`,
+    'employeeId',
+  )
+}
+
+function employedIn(month: PayMonth): string {
   const { firstDay, nextMonth } = daysOf(month)
-  return rule`employeeType == "regular" and (dateOfJoining == null or dateOfJoining < date(${nextMonth})) and (dateOfLeaving == null or dateOfLeaving >= date(${firstDay}))`
+  return rule`(dateOfJoining == null or dateOfJoining < date(${nextMonth})) and (dateOfLeaving == null or dateOfLeaving >= date(${firstDay}))`
 }
 
 /** Counts the months of records like `monthNumber`, from 1 on. */
@@ -73,8 +88,9 @@ export async function readPayees(firm: Firm, month: PayMonth, ids: number[]): Pr
   const allocated = dutiesOf(deployment)
   const allocations = [...deployment.contracts.flatMap(({ alcRows }) => alcRows), ...deployment.lostRows]
   const posted = new Set(allocations.map(employeeOf))
-  const regular = [...employees.values()].filter(
-    (employee) => !posted.has(employee.id) && valuesOf(employee).employeeType?.id === 'regular',
+  const free = [...employees.values()].filter(({ id }) => !posted.has(id))
+  const [regular, others] = [true, false].map((isMeant) =>
+    free.filter((employee) => (valuesOf(employee).employeeType?.id === 'regular') === isMeant),
   )
   const [guards, staff] = [true, false].map((isMeant) => regular.filter((employee) => isGuard(employee) === isMeant))
   const duties = new Map(
@@ -85,6 +101,9 @@ export async function readPayees(firm: Firm, month: PayMonth, ids: number[]): Pr
   )
 
   const structures = byEmployee(await firm.find('salarystructure', people))
+  const salaried = others.filter(
+    (employee) => !isGuard(employee) && isEmployedIn(deployment, employee) && latestStructure(structures.get(employee.id) ?? [], month),
+  )
   const loans = byEmployee(await firm.find('advance', people))
   const arrears = byEmployee(await readArrears(firm, `${people} and ${dueIn(month)}`))
   const forMonth = rule`arrearMonth == ${month.month} and arrearYear == ${month.year}`
@@ -112,7 +131,7 @@ export async function readPayees(firm: Firm, month: PayMonth, ids: number[]): Pr
         },
       ]),
     ),
-    ...(await findLeftOut(firm, deployment, { employees, duties: allocated, guards })),
+    ...(await findLeftOut(firm, deployment, { employees, duties: allocated, guards, salaried })),
     deleted: new Map(
       allocations
         .flatMap((row) => firstPicked(valuesOf(row).employeeId) ?? [])

@@ -328,6 +328,8 @@ describe.each(testEngines)('payroll on %s', (engine) => {
       (await boss.list('payslips', { attributes: { customFields: { employeeId: [id], month: '06' } } }))[0]
     await boss.apply('payslips', 'approve', (await slipOf(ids[0])).id)
     await boss.apply('payslips', 'edit', (await slipOf(ids[1])).id, { incomeTax: 100 })
+    const { netSalary, contractSalaryItems } = (await slipOf(ids[1])).attributes.customFields
+    expect(contractSalaryItems).toMatchObject([{ incomeTax: 100, netSalary: expect.closeTo(netSalary, 2) }])
     await boss.apply('allocation', 'delete', allocations[2])
     await works.attend(ids[3], '2026-06-10', { attendanceType: 'A' })
     const answer = await boss.apply('payslips', 'generatePayroll', null, { month: '06', year: '2026', ...chosen })
@@ -475,6 +477,18 @@ describe.each(testEngines)('payroll on %s', (engine) => {
       { title: 'Posted Clerk', status: 'Not made', err: `Contract ${unnamed} has no "Contract Period", and he is allocated.` },
       { title: 'Too Early', status: 'Not made', err: `Contract ${lapsed} begins on 01-09-2026, and he is allocated before.` },
     ])
+  })
+
+  it('names who has a salary in the office, but was entered as a daily wager', async () => {
+    const clerk = await works.hire('Accountant', { groups: ['team'], dateOfJoining: day('2026-05-01') })
+    const spare = await works.hire('Spare Guard')
+    for (const id of [clerk, spare]) await salary(id, { month: '05', year: '2026', basicSalary: 15000 })
+    const said = async (month: string) => (await works.pay(month)).filter(({ title }) => ['Accountant', 'Spare Guard'].includes(title))
+    expect(await said('04')).toEqual([])
+    const err = 'Accountant has a salary, but no allocation. For office staff choose the Employee Type "Regular".'
+    expect(await said('05')).toEqual([{ title: 'Accountant', status: 'Not made', err }])
+    await works.boss.apply('employees', 'edit', clerk, { employeeType: 'regular' })
+    expect(await said('05')).toMatchObject([{ title: 'Accountant', status: 'Created' }])
   })
 
   it('names who was on duty before he joined or after he left', async () => {

@@ -86,7 +86,7 @@ function workAt(allocations: AllocationDuty[], duty: Duty, own: SalaryValues | u
 }
 
 /** The structure that took effect last. Of two for one month the newer one counts. */
-function latestStructure(structures: RecordOf<'salarystructure'>[], month: PayMonth): SalaryValues | undefined {
+export function latestStructure(structures: RecordOf<'salarystructure'>[], month: PayMonth): SalaryValues | undefined {
   const begins = (structure: RecordOf<'salarystructure'>) => monthIn(valuesOf(structure))
   const begun = structures.filter((structure) => begins(structure) <= monthNumber(month))
   return begun.sort((a, b) => begins(a) - begins(b) || a.id - b.id).at(-1)?.attributes.customFields

@@ -1,5 +1,6 @@
 /** Brings the payslips of some people to what was computed for them. What people have approved or corrected stays. */
-import type { RecordOf, ValuesOf } from 'core/brxl/records'
+import { isDeepStrictEqual } from 'node:util'
+import type { FieldsOf, RecordOf, ValuesOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { Outcome } from 'server/runs'
@@ -10,6 +11,7 @@ import { roundMoney } from './money'
 import { nameOf } from './names'
 import { monthTitle, type PayMonth } from './pay-month'
 import { type Draft, type Payee, totalOf } from './payslip-parts'
+import { storedLines, wholeLines } from './wage-lines'
 
 export interface Stored {
   outcomes: Outcome[]
@@ -90,8 +92,18 @@ async function storeDraft(
   return known ? firm.edit('payslips', [known], values, given) : [await firm.create('payslips', values, given)]
 }
 
-/** Somebody has edited payslips: no run changes them any more. */
+type Lines = FieldsOf<'payslips'>['contractSalaryItems']
+
+/** Somebody has edited payslips: no run changes them any more, and their lines follow, unless he has edited these as well. */
 export async function markCorrected(txn: TxnRun) {
-  const payslips = txn.records as RecordOf<'payslips'>[]
-  return firmOf(txn).edit('payslips', payslips, {}, { attributes: { computed: null } })
+  const firm = firmOf(txn)
+  const before = new Map((txn.before as RecordOf<'payslips'>[]).map((payslip) => [payslip.id, storedLines(valuesOf(payslip))]))
+  const corrected: RecordOf<'payslips'>[] = []
+  for (const payslip of txn.records as RecordOf<'payslips'>[]) {
+    const lines = storedLines(valuesOf(payslip))
+    const isDividedByHand = !isDeepStrictEqual(lines, before.get(payslip.id))
+    const contractSalaryItems = isDividedByHand ? undefined : (wholeLines(valuesOf(payslip), lines) as Lines)
+    corrected.push(...(await firm.edit('payslips', [payslip], { contractSalaryItems }, { attributes: { computed: null } })))
+  }
+  return corrected
 }

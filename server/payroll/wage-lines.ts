@@ -10,8 +10,10 @@ const deductions = ['pf', 'esi', 'professionalTax', 'lwfDeduction', 'advance', '
 
 type Head = (typeof earningHeads)[number] | (typeof deductions)[number]
 
+export const storedLines = (payslip: ValuesOf<'payslips'>) => linesOf(payslip.contractSalaryItems) as SalaryLine[]
+
 export function wageLines(payslip: ValuesOf<'payslips'>) {
-  const stored = linesOf(payslip.contractSalaryItems) as SalaryLine[]
+  const stored = storedLines(payslip)
   const { designation, attendanceDays, overtimeHrs } = payslip
   const lines = stored.length ? stored : [{ designation, attendanceDays, overtimeHrs }]
   return wholeLines(

@@ -125,7 +125,7 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
         name: "O'Neil",
         txnDate: '2024-02-28T18:30:00.000Z',
         createdBy: boss.employeeId,
-        customFields: { rate: 50, status: 'gone', customerId: [owner] },
+        customFields: { rate: 49.99999999999999, status: 'gone', customerId: [owner] },
       },
       {
         name: '100 done',
@@ -171,6 +171,8 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
     [{ name: '100%' }, [0]],
     [{ name: "o'n" }, [1]],
     [{ rate: '5' }, [0]],
+    [{ rate: 50 }, [1]],
+    [{ rate: 49.999 }, []],
     [{ attributes: { customFields: { urgent: false } } }, [2, 1]],
     [{ 'attributes.customFields.urgent': 'true' }, [0]],
     [{ due: '2024-01-31T10:00:00.000Z' }, [0]],
@@ -239,7 +241,7 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
     const rows = await guard.list('visits')
     expect(rows.map((row: any) => row.attributes.customFields)).toEqual([
       {},
-      expect.objectContaining({ rate: 50 }),
+      { rate: 49.99999999999999 },
       expect.objectContaining({
         rate: 5,
         customerId: [expect.objectContaining({ name: 'Mill', attributes: { customFields: { city: 'Pune' } } })],

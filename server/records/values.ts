@@ -47,7 +47,7 @@ const types = {
   textarea: text,
   number: {
     store: storeNumber,
-    match: (place, value, field) => place.has([storeNumber(value, field)]),
+    match: isNear,
   },
   switch: {
     store: storeSwitch,
@@ -267,6 +267,12 @@ function contains(place: Place, value: unknown, field: FieldDef): string {
 function equals(place: Place, value: unknown): string {
   const text = isPlainObject(value) ? value.id : value
   return place.is((stored) => `${stored} #>> '{}' = ${place.param(String(text))}`)
+}
+
+/** People look for the amount that they read, and it was rounded to the paisa. More decimals count when they are asked for. */
+function isNear(place: Place, value: unknown, field: FieldDef): string {
+  const wanted = `${place.param(String(storeNumber(value, field)))}::numeric`
+  return place.is((stored) => `abs(vyx_number(${stored} #>> '{}') - ${wanted}) <= 0.5 * 10::numeric ^ -greatest(scale(${wanted}), 2)`)
 }
 
 function onDay(place: Place, value: unknown, field: FieldDef, { timezone }: ValueContext): string {

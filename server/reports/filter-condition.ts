@@ -1,5 +1,5 @@
 import type { VyxDoctypes } from 'core/lib/vyx-doctypes'
-import { filterProblem } from 'core/utils/vyx-reports-core'
+import { filterProblem, refuseBarePicks } from 'core/utils/vyx-reports-core'
 import type { Folder } from 'server/records/folder'
 import { booleanCondition } from 'server/records/rights'
 import { Refusal } from 'server/refusal'
@@ -10,6 +10,7 @@ export function filterCondition(doctypes: VyxDoctypes, folder: Folder, rights: R
   if (!text) return []
   try {
     const condition = booleanCondition(doctypes, folder.args, folder.id, text)
+    refuseBarePicks(folder.fields, text)
     rights.checkText(text)
     return [`(${condition})`]
   } catch (failure) {

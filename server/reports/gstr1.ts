@@ -12,6 +12,7 @@ import { grouped } from 'core/utils/vyx-utility/grouped'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { Session } from 'server/accounts/sessions'
+import { roundMoney } from 'server/payroll'
 import { startOfDay } from 'server/records/dates'
 import { type Folder, openFolder } from 'server/records/folder'
 import { mayOnAll } from 'server/records/rights'
@@ -154,7 +155,8 @@ function saleOf(invoice: Invoice, { period, homeState, isRegistered, timezone }:
   const { cgstIn, cBillingState, customerId, invoiceAmount, invoiceItems, invoiceNo, state: billedFrom } = valuesOf(invoice)
   const customer = firstPicked(customerId)
   const state = chosenText(cBillingState) || chosenText(valuesOf(customer).state)
-  const value = rounded([invoiceAmount])
+  // As it is printed on the invoice, which goes down with some halves of a paisa.
+  const value = roundMoney(invoiceAmount ?? 0)
   return {
     about: {
       cgstIn: chosenText(cgstIn),

@@ -464,6 +464,7 @@ describe.each(testEngines)('reports on %s', (engine) => {
           byCustomer({ filters: 'customerId.name == "Acme"' }),
           'Invalid filters\nPlease write customerId[0].name in place of customerId.name.',
         ],
+        [byCustomer({ filters: 'customerId.id == 5' }), 'Invalid filters\nPlease write customerId[0].id in place of customerId.id.'],
         [byCustomer({ filters: 'invoiceAmount' }), 'Invalid filters\nIt must be one condition.'],
         [report('invoices', [col('X', 'nothing')]), '"X" cannot be read. There is no field "nothing".'],
         [report('invoices', [col('X', 'id; name')]), '"X" cannot be read. It must be one expression.'],

@@ -1,3 +1,4 @@
+import { vyxUtility } from 'core/utils/vyx-utility'
 import { openTestServer, type TestClient, type TestServer } from 'server/http/testing'
 import { joinAs, store } from 'server/records/testing'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
@@ -74,6 +75,13 @@ describe('The GSTR-1 return', () => {
     expect(after.docs.rows).toEqual([['Invoices for outward supply', '1', '4', 4, 1]])
     expect(after.b2cs.rows).toEqual([])
     expect((await read({ month: '07' })).docs.rows).toEqual([])
+  })
+
+  it('has the amount that is printed on the invoice', async () => {
+    const dated = { txnDate: '2026-05-10T06:00:00Z', month: '05', year: '2026', cgstIn: '27AAACA1111A1Z1' }
+    await make('invoices', { ...dated, invoiceItems: [{ dailyRate: 1180.885, attendanceDays: 1 }] })
+    const printed = Number(vyxUtility.applyFormat('%.2f', 1180.885))
+    expect(cells((await read({ month: '05' })).b2b, 'totalPayable')).toEqual([[printed]])
   })
 
   it('has the invoices that are dated in the month, whatever month they are for', async () => {

@@ -3,7 +3,7 @@ import { getReportArray, getReportHtml } from './list-report'
 
 export type { ListReportRenderParams, ReportCell, ReportRow } from './list-report'
 export type * from './list-report-config'
-export { filterProblem, reasonOf } from './problems'
+export { filterProblem, reasonOf, refuseBarePicks } from './problems'
 export { periodAsked, periodName, reportTitle, textAt } from './report-period'
 
 export const vyxReportsCore = { getReportHtml, getReportArray }

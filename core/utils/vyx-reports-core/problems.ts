@@ -15,6 +15,12 @@ export function reasonOf({ message }: Error): string {
 export const filterProblem = (fields: FieldDef[], text: string, failure: Error) =>
   `Invalid filters\n${pickerHint(fields, text) ?? reasonOf(failure)}`
 
+/** Some of these texts can be compiled, and then find nothing or everything: `customerId.id == 5`, `customerId.panNo != null`. */
+export function refuseBarePicks(fields: FieldDef[], text: string) {
+  const hint = pickerHint(fields, text)
+  if (hint) throw new Error(hint)
+}
+
 /** People write a filter as they see it in the columns, where a picked record needs no position. */
 function pickerHint(fields: FieldDef[], text: string): string | undefined {
   let hint: string | undefined
@@ -22,7 +28,8 @@ function pickerHint(fields: FieldDef[], text: string): string | undefined {
     processNodes(parse(text), (node) => {
       const [picker, next, ...rest] = node.type === 'Identifier' ? getPathTokens(node.value) : []
       const field = fields.find(({ id }) => id === picker)
-      if (!hint && next && !/^\d+$/.test(next) && field?.type === 'docpicker')
+      const isWhole = !next || /^\d+$/.test(next) || (picker === 'createdBy' && next === 'id')
+      if (!hint && !isWhole && field?.type === 'docpicker')
         hint = `Please write ${[`${picker}[0]`, next, ...rest].join('.')} in place of ${[picker, next, ...rest].join('.')}.`
     })
   } catch {
