@@ -193,6 +193,20 @@ test('numbers are typed over, and what is no number changes nothing', async ({ p
   expect((await stored(ask)).map(([_who, _month, penalty]: unknown[]) => penalty)).toEqual([-5, 0.5, 7, 340, 501])
 })
 
+test('a value goes from a spreadsheet into a cell and back', async ({ page, system, isMobile }) => {
+  test.skip(isMobile, 'A phone has no keys for this.')
+  await openSheet(page, system, [10])
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await cell(page, 0, 'penalty').click()
+  await page.evaluate(() => navigator.clipboard.writeText('₹ (1,500.00)\r\n'))
+  await page.keyboard.press('Control+v')
+  await page.keyboard.press('Enter')
+  await expect(cell(page, 0, 'penalty')).toHaveText('-1500.00')
+  await page.evaluate(() => navigator.clipboard.writeText('from before'))
+  await page.keyboard.press('Control+c')
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('-1500.00')
+})
+
 test('Tab and the keys after it meet the next cell, of whatever kind it is', async ({ page, system, isMobile }) => {
   test.skip(isMobile, 'A phone has no keys for this.')
   await openSheet(page, system, [10])

@@ -6,8 +6,8 @@ import { startApp } from 'app/testing/start-app'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createSpreadsheetUpload } from './spreadsheet-upload'
 
-const xlsx = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
-const workbook = [pendingFile(new File(['x'], 'people.xlsx', { type: xlsx }))]
+/** Some office programs tell the browser a type of their own. */
+const workbook = [pendingFile(new File(['x'], 'people.xlsx', { type: 'application/wps-office.xlsx' }))]
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

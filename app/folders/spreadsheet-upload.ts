@@ -92,7 +92,8 @@ export function createSpreadsheetUpload({ ref, services }: Folder, refuseFormat:
     Object.assign(state, { lines: [{ msg: 'Result Loading .......' }], total: 'Loading.', successful: '', failed: '', remain: '' })
     await forget()
     state.hasCounters = true
-    if (file.obj.type !== xlsx) {
+    // Some office programs tell the browser a type of their own.
+    if (file.obj.type !== xlsx && !/\.xlsx$/i.test(file.obj.name)) {
       dialogs.showAlert({ message: 'Inviald file format' })
       return refuseFormat()
     }

@@ -45,6 +45,10 @@ export function openingOf({ field, editor }: GridColumn): 'itself' | 'over' | 'i
 export const takesKeyItself = ({ field, editor }: GridColumn, key: string) =>
   !editor && field !== undefined && dates.includes(typeOf(field)) && /^\d$/.test(key)
 
+/** Opens a cell for what is pasted into it. */
+export const pasteKey = 'Paste'
+export const takesPaste = ({ field, editor }: GridColumn) => !editor && field !== undefined && !opensItself(field)
+
 /** The component draws the open editor as "fieldEditor" or, where the column brings one, as "ownEditor". */
 export function useCellEditing({ sheet, api, columnOf }: Drawn) {
   const services = useServices()
@@ -61,7 +65,7 @@ export function useCellEditing({ sheet, api, columnOf }: Drawn) {
       const own = columnOf(column.getColId())!
       this.element.className = openingOf(own) === 'over' ? 'editor over' : 'editor'
       this.element.style.minWidth = `${column.getActualWidth()}px`
-      const typed = eventKey?.length === 1 ? eventKey : undefined
+      const typed = eventKey === pasteKey ? '' : eventKey?.length === 1 ? eventKey : undefined
       sheet.focused({ row: data, column: own })
       editor.value = { row: data, column: own, element: this.element, typed, ...(!own.editor && editedField(data, own)) }
     }

@@ -10,6 +10,11 @@ import type { Cell } from './read-workbook'
 type Filled = NonNullable<Cell>
 type Reader = (cell: Filled, field: FieldDef) => unknown
 
+const oneMinute = 60 * 1000
+const oneDay = 24 * 60 * oneMinute
+/** Spreadsheets count days from here. */
+const countedFrom = Date.UTC(1899, 11, 30)
+
 /** By the type of the field. What has no entry cannot be written into a cell. Picked records are found by `picked-records.ts`. */
 const readers: Partial<Record<string, Reader>> = {
   text: readText,
@@ -34,8 +39,27 @@ export const isTextColumn = ({ type }: FieldDef) => !['number', 'date', 'switch'
 
 export const readCell = (cell: Filled, field: FieldDef): unknown => readers[field.type ?? 'text']!(cell, field)
 
+/** Texts from web pages and chats bring blanks of several kinds, and signs that nobody sees. */
 export const cellText = (cell: Cell): string =>
-  cell instanceof Date ? dayText(cell).split('-').reverse().join('-') : String(cell ?? '').trim()
+  cell instanceof Date
+    ? shownDate(cell)
+    : String(cell ?? '')
+        .replace(/[\u200b\u200e\u200f\u202a-\u202e\u2060\ufeff]/g, '')
+        .replace(/[^\S\r\n]+/g, ' ')
+        .trim()
+
+/** A time alone is a moment of the day from which spreadsheets count. */
+function shownDate(date: Date): string {
+  const [day, time] = new Date(Math.round(date.getTime() / oneMinute) * oneMinute).toISOString().split('T')
+  return date.getTime() < countedFrom + oneDay ? time.slice(0, 5) : day.split('-').reverse().join('-')
+}
+
+/** A formula without a result, such as a name that was looked up and not found. */
+export function refuseError(cell: Filled, field: FieldDef) {
+  const text = cellText(cell)
+  if (/^#(N\/A|REF!|VALUE!|DIV\/0!|NAME\?|NUM!|NULL!|SPILL!|CALC!)$/.test(text))
+    throw fault(field, `the formula gives ${text}. Write the value, or leave the cell empty.`)
+}
 
 export const partsOf = (text: string): string[] =>
   text
@@ -47,15 +71,16 @@ export const partsOf = (text: string): string[] =>
 export const fault = (field: FieldDef, text: string) => new Refusal(422, `${labelOf(field)}: ${text}`)
 
 function readText(cell: Filled, field: FieldDef): string {
-  // Spreadsheet programs keep 15 digits of a number, so the rest of a long account number is lost already.
-  if (typeof cell === 'number' && Math.abs(cell) >= 1e15)
-    throw fault(field, `${cell} has lost its last digits. Type it into a cell for text.`)
-  return cellText(cell)
+  const text = cellText(cell)
+  // Spreadsheet programs keep 15 digits of a number, and write a long one as "1.23457E+11": the rest of an account number is lost already.
+  if ((typeof cell === 'number' && Math.abs(cell) >= 1e15) || /^\d(\.\d+)?E\+\d+$/i.test(text))
+    throw fault(field, `${text} has lost its last digits. Type it into a cell for text.`)
+  return text
 }
 
 function readNumber(cell: Filled, field: FieldDef): number {
   const text = cellText(cell)
-  const number = typeof cell === 'number' ? cell : /^[-+]?[\d,]*\.?\d+$/.test(text) ? Number(text.replaceAll(',', '')) : Number.NaN
+  const number = typeof cell === 'number' ? cell : /^[-+]?[\d,]*\.?\d+ ?%?$/.test(text) ? Number(text.replace(/[, %]/g, '')) : Number.NaN
   if (Number.isNaN(number)) throw fault(field, `"${text}" is not a number.`)
   return number
 }
@@ -70,9 +95,14 @@ function readSwitch(cell: Filled, field: FieldDef): boolean {
 
 const months = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
 
+/** Pasted without its look, a date of the years 1920 to 2100 is a number between these. */
+const [firstCounted, lastCounted] = [7306, 73_415]
+
 /** "2026-08-01". A written date has the day first, as people write it in India. */
 function readDay(cell: Filled, field: FieldDef): string {
   if (cell instanceof Date) return dayText(cell)
+  if (typeof cell === 'number' && cell >= firstCounted && cell <= lastCounted)
+    return dayText(new Date(countedFrom + Math.floor(cell) * oneDay))
   const text = cellText(cell)
   const [first, second, third] = text.split(/[-/. ]+/)
   const [year, day] = first?.length === 4 ? [first, third] : [third, first]
@@ -107,10 +137,15 @@ interface Choice {
   label: string
 }
 
-/** By its id, its label, or of a month its full name. */
+/** By its id, its label, or of a month its full name or its number. */
 export function findChoice(choices: Choice[], text: string): string | undefined {
   const wanted = text.toLowerCase()
-  const namings: ((choice: Choice) => string | undefined)[] = [({ id }) => id, ({ label }) => label, fullMonth]
+  const namings: ((choice: Choice) => string | undefined)[] = [
+    ({ id }) => id,
+    ({ label }) => label,
+    fullMonth,
+    (choice) => fullMonth(choice) && String(Number(choice.id)),
+  ]
   const found = namings.map((nameOf) => choices.find((choice) => nameOf(choice)?.toLowerCase() === wanted))
   return found.find(Boolean)?.id
 }

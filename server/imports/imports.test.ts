@@ -77,7 +77,7 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
         ['employee name', 'No.', 'pfNo', 'DESIGNATION', 'Date of Joining', 'Gender', 'Mobile', 'Groups'],
         ['आशा राव', 1, '00417', 'guard', new Date('2026-07-31T18:30:00Z'), 'Female', phone, 'team, guards'],
         [null, 2],
-        ['Ravi', 3, 7, designation, '31/12/2025', designation === 'Guard' ? 'm' : 'x', 9800000002],
+        ['Ravi Rao', 3, 7, designation, '31/12/2025', designation === 'Guard' ? 'm' : 'x', 9800000002],
       ],
       'Weekly Rest Policy Items': [
         ['No.', 'Employment Period', 'Weekly Rest Policy'],
@@ -98,7 +98,7 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
       groups: ['team', 'guards'],
       weeklyRestPolicyItems: [{ employmentPeriod: { min: '2026-07-31T18:30:00.000Z' } }],
     })
-    expect(await upload('employees', lines('Guard', '9800000001'))).toEqual(['Row 2: imported already', '* Row 4: Ravi', 'end'])
+    expect(await upload('employees', lines('Guard', '9800000001'))).toEqual(['Row 2: imported already', '* Row 4: Ravi Rao', 'end'])
   })
 
   it('fits that was filled before its fields got other names', async () => {
@@ -154,6 +154,7 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
       },
       'the column "Colour" is unknown',
     ],
+    ['with a title above the headings', { a: [['Caps of 2026'], ['Name'], ['Cap']] }, 'the first row has to name the columns'],
     [
       'with values under no heading',
       {
@@ -219,6 +220,77 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
       'Row 3: Bank Ac No: 1234567890123450 has lost its last digits. Type it into a cell for text.',
       'end',
     ])
+  })
+
+  it('is read as it looks to whoever filled it', async () => {
+    await boss.apply('products', 'create', null, { name: 'Head Guard' })
+    const rows: Cell[][] = [
+      ['Employee Name', 'Bank Ac\nNo', 'Aadhar No', 'Date of Joining', 'Designation', 'Esi Percentage'],
+      ['Zoya\u00a0 Khan\u200b', { value: 417, format: '00000000000' }, '1.23457E+11', 43_922, 'head\u00a0guard', null],
+      ['Yash', { value: 417, format: '00000000000' }, null, 43_922, 'head\u00a0guard', { value: 0.0325, format: '0.00%' }],
+      ['Xavi', null, null, null, 'not found', null],
+    ]
+    const parts = unzipSync(await workbookOf([{ name: 'a', rows }], { timezone: '+05:30' }))
+    const sheet = 'xl/worksheets/sheet1.xml'
+    const withError = strFromU8(parts[sheet]).replace(/(<c r="E4")[^>]*>.*?<\/c>/, '$1 t="e"><f>VLOOKUP(A4,B:B,1,0)</f><v>#N/A</v></c>')
+    const merged = withError.replace('</sheetData>', '</sheetData><mergeCells count="1"><mergeCell ref="E2:E3"/></mergeCells>')
+    expect(await send('employees', zipSync({ ...parts, [sheet]: strToU8(merged) }))).toContain('The cells E2 to E3 are merged.')
+    expect(await send('employees', zipSync({ ...parts, [sheet]: strToU8(withError) }))).toBe('ok')
+    expect(await result()).toEqual([
+      'Row 2: Aadhar No: 1.23457E+11 has lost its last digits. Type it into a cell for text.',
+      '* Row 3: Yash',
+      'Row 4: Designation: the formula gives #N/A. Write the value, or leave the cell empty.',
+      'end',
+    ])
+    expect(valuesOf((await boss.list('employees', { employeeName: 'Yash' }))[0])).toMatchObject({
+      bankAcNo: '00000000417',
+      dateOfJoining: '2020-03-31T18:30:00.000Z',
+      designation: [{ name: 'Head Guard' }],
+      esiPercentage: 3.25,
+    })
+  })
+
+  it.each([
+    ['refused where months and days have changed places', 8, '422 .*so 08-03-2020 became 03-08-2020'],
+    ['taken where they have not', 13, 'ok'],
+  ])('with dates and texts is %s', async (_case, day, answer) => {
+    const dates = [3, 4, day].map((date) => new Date(Date.UTC(2020, 7, date)))
+    const rows = [...dates, '15/08/2020', '16/8/2020', '31-12-2020'].map((date, at): Cell[] => [`Joined ${at}`, date])
+    expect(await send('employees', { a: [['Employee Name', 'Date of Joining'], ...rows] })).toMatch(new RegExp(`^${answer}`))
+    if (answer === 'ok') await result()
+  })
+
+  it('that was corrected makes nobody twice', async () => {
+    const people = (city: string | null, phone: string): Rows => ({
+      a: [
+        ['Employee Name', 'Mobile', 'Aadhar No', 'City'],
+        ['Sita Rao', '98222 22222', '2234 5678 9012', city],
+        ['Om Das', phone, null, null],
+        ['Om Das', '9844444444', null, null],
+      ],
+    })
+    expect(await upload('employees', people(null, '9833333333'))).toEqual([
+      '* Row 2: Sita Rao',
+      '* Row 3: Om Das',
+      '* Row 4: Om Das',
+      'end',
+    ])
+    const [sita] = await boss.list('employees', { employeeName: 'Sita Rao' })
+    const om = (await boss.list('employees', { employeeName: 'Om Das' })).map(({ id }: { id: number }) => id).sort()
+    expect(await upload('employees', people('Pune', '9833333334'))).toEqual([
+      `Row 2: Sita Rao is here already, with the number ${sita.id}. Change that record.`,
+      `* Row 3: Om Das. Another of this name has the number ${om[0]}.`,
+      'Row 4: imported already',
+      'end',
+    ])
+    const customers = (city: string | null) => ({
+      a: [
+        ['Name', 'Website URL'],
+        ['Quay', city],
+      ],
+    })
+    expect(await upload('partners', customers(null))).toEqual(['* Row 2: Quay', 'end'])
+    expect(await upload('partners', customers('quay.test'))).toEqual([expect.stringContaining('Quay is here already'), 'end'])
   })
 
   it('takes the sites of a line from its customer, whatever their letters', async () => {

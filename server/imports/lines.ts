@@ -2,6 +2,7 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { fieldId } from 'server/records/folder-plan'
+import { labelOf } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 import { cellText } from './cells'
 import type { Cell, ReadSheet } from './read-workbook'
@@ -52,6 +53,13 @@ const isFilled = (row: Cell[]) => row.some((cell) => cellText(cell) !== '')
 /** Lines that hold nothing but a number are empty. */
 function linesIn({ name, rows: [headings = [], ...rows] }: ReadSheet, columns: Column[]): NumberedLine[] {
   const fields = fieldsOf(name, headings, rows, columns)
+  for (const [at, field] of fields.entries()) {
+    if (field?.type === 'date')
+      refuseMonthFirst(
+        `Sheet "${name}", "${labelOf(field)}"`,
+        rows.map((row) => row[at]),
+      )
+  }
   return rows.flatMap((row, at) => {
     const cells = row.flatMap((cell, column): Cells => (fields[column] && cellText(cell) !== '' ? [[fields[column], cell!]] : []))
     const number = cellText(row[fields.indexOf(null)] ?? null)
@@ -61,22 +69,55 @@ function linesIn({ name, rows: [headings = [], ...rows] }: ReadSheet, columns: C
 
 /** The field of each column; null for the one with the numbers, nothing for an empty one. */
 function fieldsOf(sheet: string, headings: Cell[], rows: Cell[][], columns: Column[]): (FieldDef | null | undefined)[] {
+  const unknown: string[] = []
   const fields = headings.map((cell, at) => {
-    const heading = cellText(cell)
-    if (heading) return heading.toLowerCase() === numberHeading.toLowerCase() ? null : fieldNamed(sheet, heading, columns)
+    // A long heading is often broken by hand.
+    const heading = cellText(cell).replace(/\s+/g, ' ')
+    if (heading) {
+      const field = heading.toLowerCase() === numberHeading.toLowerCase() ? null : fieldNamed(sheet, heading, columns)
+      if (field === undefined) unknown.push(`"${heading}"`)
+      return field
+    }
     const row = rows.findIndex((each) => cellText(each[at]) !== '')
-    if (row >= 0) throw new Refusal(422, `Sheet "${sheet}": the column of "${cellText(rows[row][at])}" in row ${row + 2} has no heading.`)
+    if (row >= 0 && !unknown.length) {
+      throw new Refusal(422, `Sheet "${sheet}": the column of "${cellText(rows[row][at])}" in row ${row + 2} has no heading.`)
+    }
   })
+  if (unknown.length) throw new Refusal(422, `Sheet "${sheet}": ${unknownHeadings(unknown, fields.some(Boolean))}`)
   const twice = fields.find((field, at) => field && fields.indexOf(field) !== at)
   if (twice) throw new Refusal(422, `Sheet "${sheet}": the column "${twice.label}" is there twice.`)
   return fields
+}
+
+/**
+ * Set to American dates, a spreadsheet program takes 03/08/2026 for 8 March, and keeps 15/08/2026 as a text. So in a column of both,
+ * where no date is later than the 12th and no text earlier than the 13th, months and days have changed places.
+ */
+function refuseMonthFirst(place: string, cells: Cell[]) {
+  const dates = cells.filter((cell) => cell instanceof Date)
+  const texts = cells.filter((cell) => typeof cell === 'string' && /^\d\d?[-/.]\d\d?[-/.]\d{4}$/.test(cell))
+  const isMixed = Math.min(dates.length, texts.length) >= fewestOfBoth
+  if (!isMixed || dates.some((date) => date.getUTCDate() > 12) || texts.some((text) => Number.parseInt(String(text), 10) <= 12)) return
+  const [year, month, day] = dates[0].toISOString().slice(0, 10).split('-')
+  const changed = `${month}-${day}-${year} became ${day}-${month}-${year}`
+  const way = 'The formula =TEXT(A2,"mm-dd-yyyy"), with your column in place of A, gives back what was typed'
+  throw new Refusal(422, `${place}: your spreadsheet program reads the month first, so ${changed}. ${way}.`)
+}
+
+/** Fewer may stand so by chance. */
+const fewestOfBoth = 3
+
+function unknownHeadings(unknown: string[], isHeadingRow: boolean): string {
+  if (!isHeadingRow) return `the first row has to name the columns, as in the template. It begins with ${unknown[0]}.`
+  const columns = unknown.length > 1 ? `the columns ${unknown.join(', ')} are` : `the column ${unknown[0]} is`
+  return `${columns} unknown. The template shows all that there are.`
 }
 
 /** Most ids are the words of the first label. So a template that was filled before a field got another one still fits. */
 const isIdOf = (field: FieldDef, words: string) => fieldId(field).toLowerCase() === words.toLowerCase().replaceAll(' ', '')
 
 /** By its heading in the template, by label or by id. */
-function fieldNamed(sheet: string, heading: string, columns: Column[]): FieldDef {
+function fieldNamed(sheet: string, heading: string, columns: Column[]): FieldDef | undefined {
   const wanted = heading.toLowerCase()
   const isNamed = (text: string | null | undefined) => text?.trim().toLowerCase() === wanted
   const [exact] = columns.filter((column) => isNamed(column.heading))
@@ -85,7 +126,5 @@ function fieldNamed(sheet: string, heading: string, columns: Column[]): FieldDef
     const headings = labelled.map((column) => `"${column.heading}"`).join(' or ')
     throw new Refusal(422, `Sheet "${sheet}": "${heading}" names several columns. Please write ${headings}.`)
   }
-  const found = exact ?? labelled[0] ?? columns.find(({ field }) => isIdOf(field, wanted))
-  if (!found) throw new Refusal(422, `Sheet "${sheet}": the column "${heading}" is unknown. The template shows all that there are.`)
-  return found.field
+  return (exact ?? labelled[0] ?? columns.find(({ field }) => isIdOf(field, wanted)))?.field
 }

@@ -53,7 +53,7 @@ export function createPickedRecords(doctypes: VyxDoctypes, args: DoctypeArgs): P
     const [shown = 'name'] = shownFieldIds(field)
     const rows = await db.rows<{ id: number | string; shown: string | null }>(
       `select id, shown from ${folder.table.name},
-         lateral (select trim(lower(coalesce(attributes -> 'customFields' ->> $3, case $3 when 'name' then name end))) as shown) as named
+         lateral (select trim(lower(regexp_replace(coalesce(attributes -> 'customFields' ->> $3, case $3 when 'name' then name end), '[ \\t\\u00a0]+', ' ', 'g'))) as shown) as named
        where owner_business_id = $1 and deleted_at is null and ${isOfFolder(folder.table, '$2')}
          and (shown = any($4::text[]) or id::text = any($4::text[])) order by id`,
       [args.businessId, folder.id, shown, texts.map((text) => text.toLowerCase())],

@@ -3,6 +3,7 @@ import { unzipSync } from 'fflate'
 // This way to read takes the sizes that the zip names for granted, so that none of them can be larger than we have looked at.
 import readSheets, { type CellValue } from 'read-excel-file/universal'
 import { Refusal } from 'server/refusal'
+import { isRead, textOf, withShownCells } from './shown-cells'
 
 /** Dates are days in UTC, whatever the clock of the business. */
 export type Cell = CellValue | null
@@ -15,12 +16,13 @@ export interface ReadSheet {
 
 export async function readWorkbook(content: Uint8Array): Promise<ReadSheet[]> {
   try {
-    refuseTooLarge(content)
-    const sheets = await readSheets(content)
+    const files = sheetFiles(content)
+    refuseMerged(files)
+    const sheets = await readSheets(withShownCells(content, files))
     return sheets.map(({ sheet, data }) => ({ name: sheet, rows: data }))
   } catch (failure) {
     if (failure instanceof Refusal) throw failure
-    throw new Refusal(422, 'This file cannot be read. Please save it as an Excel workbook (.xlsx).')
+    throw new Refusal(422, 'This file cannot be read. Please save it as an Excel workbook (.xlsx) without a password.')
   }
 }
 
@@ -28,14 +30,16 @@ const megabyte = 1024 * 1024
 const mostUnpacked = 200 * megabyte
 const mostCells = 5_000_000
 
-/** A file of 2 KB can ask for all the memory there is: by what it unpacks to, and by one cell far away from the others. */
-function refuseTooLarge(content: Uint8Array) {
+/**
+ * The sheets as they lie in the file. One of 2 KB can ask for all the memory there is: by what it unpacks to, and by one cell far
+ * away from the others.
+ */
+function sheetFiles(content: Uint8Array): Record<string, Uint8Array> {
   let unpacked = 0
   const sheets = unzipSync(content, {
-    filter({ name, originalSize }) {
-      // Pictures and their like are never unpacked.
-      if (/\.xml(\.rels)?$/.test(name)) unpacked += originalSize
-      return unpacked <= mostUnpacked && /sheet[^/]*\.xml$/i.test(name)
+    filter(file) {
+      if (isRead(file)) unpacked += file.originalSize
+      return unpacked <= mostUnpacked && /sheet[^/]*\.xml$/i.test(file.name)
     },
   })
   if (unpacked > mostUnpacked) {
@@ -43,10 +47,21 @@ function refuseTooLarge(content: Uint8Array) {
     throw new Refusal(422, `This file is too large: it unpacks to ${size} MB, and 200 MB are the most. Please split it into several.`)
   }
   for (const sheet of Object.values(sheets)) {
-    const { row, column, cells } = lastCorner(Buffer.from(sheet.buffer, sheet.byteOffset, sheet.length).toString('latin1'))
+    const { row, column, cells } = lastCorner(textOf(sheet))
     if (cells > mostCells) {
       const reason = `a sheet reaches down to row ${row} and right to column ${column}`
       throw new Refusal(422, `This file is too large: ${reason}. Please delete what stands far away from the table.`)
+    }
+  }
+  return sheets
+}
+
+/** Of cells that are one for the eye, only the first has a value: the other lines would come without it. */
+function refuseMerged(sheets: Record<string, Uint8Array>) {
+  for (const sheet of Object.values(sheets)) {
+    for (const [, from, to] of textOf(sheet).matchAll(/<(?:\w+:)?mergeCell\s+ref="([A-Z]+\d+):([A-Z]+\d+)"/g)) {
+      if (from.replace(/\D/g, '') === to.replace(/\D/g, '')) continue
+      throw new Refusal(422, `The cells ${from} to ${to} are merged. Please unmerge them, and write the value into each line.`)
     }
   }
 }

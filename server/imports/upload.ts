@@ -15,9 +15,10 @@ import { inThread } from 'server/threads'
 import { applyBatch } from 'server/txns/apply'
 import { hashPasswords } from 'server/txns/input'
 import { neededName } from 'server/txns/rules'
-import { cellText, isPicked, readCell } from './cells'
+import { cellText, isPicked, readCell, refuseError } from './cells'
 import { chooseComputed } from './computed-choices'
 import { type Cells, type Line, linesOf } from './lines'
+import { type Namesakes, readNamesakes } from './namesakes'
 import { createPickedRecords, type PickedRecords } from './picked-records'
 import type { ReadSheet } from './read-workbook'
 import { endUpload, settleInterrupted } from './results'
@@ -89,7 +90,10 @@ async function importLines(upload: Upload, lines: Line[]) {
   let error: string | undefined
   try {
     const picked = createPickedRecords(system.doctypes, folder.args)
-    for (const block of blocksOf(lines.map((line) => ({ line, hash: hashOf(folder, line) })))) await importBlock(upload, picked, block)
+    const namesakes = await readNamesakes(system.db, folder)
+    const hashed = lines.map((line) => ({ line, hash: hashOf(folder, line) }))
+    const keysOf = ({ line, hash }: HashedLine) => [hash, ...namesakes.keysOf(line.cells)]
+    for (const block of blocksOf(hashed, keysOf)) await importBlock(upload, picked, namesakes, block)
   } catch (failure) {
     if (!(failure instanceof Refusal)) console.error('An upload failed:', failure)
     error = failure instanceof Refusal ? failure.message : ourFault
@@ -104,17 +108,21 @@ interface HashedLine {
   hash: string
 }
 
-/** Equal lines never stand in one block, so that the second finds what became of the first. */
-function* blocksOf(lines: HashedLine[]): Generator<HashedLine[]> {
-  let block = new Map<string, HashedLine>()
+/** Lines that share a key never stand in one block, so that the second finds what became of the first. */
+function* blocksOf(lines: HashedLine[], keysOf: (line: HashedLine) => string[]): Generator<HashedLine[]> {
+  let block: HashedLine[] = []
+  let taken = new Set<string>()
   for (const line of lines) {
-    if (block.size === linesAtOnce || block.has(line.hash)) {
-      yield [...block.values()]
-      block = new Map()
+    const keys = keysOf(line)
+    if (block.length === linesAtOnce || keys.some((key) => taken.has(key))) {
+      yield block
+      block = []
+      taken = new Set()
     }
-    block.set(line.hash, line)
+    block.push(line)
+    for (const key of keys) taken.add(key)
   }
-  if (block.size) yield [...block.values()]
+  if (block.length) yield block
 }
 
 /** Tells equal lines, in whatever order their columns stand. Passwords are left out: a hash of little else would give them away. */
@@ -135,7 +143,12 @@ interface Outcome {
   recordId?: number
 }
 
-async function importBlock({ id, system, session, folder, turn }: Upload, picked: PickedRecords, block: HashedLine[]) {
+async function importBlock(
+  { id, system, session, folder, turn }: Upload,
+  picked: PickedRecords,
+  namesakes: Namesakes,
+  block: HashedLine[],
+) {
   await picked.look(
     system.db,
     block.flatMap(({ line }) => pickedCells(line)),
@@ -145,9 +158,14 @@ async function importBlock({ id, system, session, folder, turn }: Upload, picked
     const [going] = await db.rows('select id from applications.uploads where id = $1 and not ended for share', [id])
     if (!going) throw new Refusal(422, 'The upload was rolled back.')
     const known = await importedBefore(db, folder, block)
-    const reasons = read.map((input, at) =>
-      known.has(block[at].hash) ? 'imported already' : typeof input === 'string' ? input : undefined,
-    )
+    const alike = block.map(({ line }) => namesakes.find(line.cells))
+    const reasons = read.map((input, at) => {
+      if (known.has(block[at].hash)) return 'imported already'
+      if (typeof input === 'string') return input
+      return alike[at]?.isMeant
+        ? `${nameOf(block[at].line)} is here already, with the number ${alike[at].id}. Change that record.`
+        : undefined
+    })
     const posted = read.filter((_, at) => !reasons[at])
     const bodies = posted.map((userInput) => ({ doctypeId: folder.id, txnId: 'create', userInput }))
     const answers = bodies.length ? await applyBatch({ ...system, db }, session, bodies) : []
@@ -155,7 +173,10 @@ async function importBlock({ id, system, session, folder, turn }: Upload, picked
     const outcomes = block.map(({ line, hash }, at): Outcome => {
       const record = reasons[at] ? null : (answers.shift() as { id: number } | null)
       const reason = reasons[at] ?? (record ? undefined : refused.shift()?.err.replaceAll('\n', ' '))
-      return { line: line.row, hash, message: reason ?? nameOf(line), recordId: record?.id }
+      if (record) namesakes.add(line.cells, record.id)
+      // Two of one name in the same file are two people. One from before may be the same, with another phone.
+      const other = Number(alike[at]?.id) < id ? `. Another of this name has the number ${alike[at]!.id}.` : ''
+      return { line: line.row, hash, message: reason ?? nameOf(line) + other, recordId: record?.id }
     })
     await noteLines(db, id, folder, outcomes)
   })
@@ -174,6 +195,7 @@ async function inputOf(system: System, folder: Folder, picked: PickedRecords, { 
   const faults: string[] = []
   const read = ([field, cell]: Cells[number]) => {
     try {
+      refuseError(cell, field)
       return isPicked(field) ? valueOfPicked(field, picked.idsIn(field, cell)) : readCell(cell, field)
     } catch (failure) {
       faults.push(reasonOf(failure))

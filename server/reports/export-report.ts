@@ -14,6 +14,7 @@ import { businessOf, type Session } from 'server/accounts/sessions'
 import { recordIn, textsIn } from 'server/body'
 import { type Cell, pdfOf, type Sheet, workbookOf } from 'server/documents'
 import type { StoredFile } from 'server/files'
+import { toInstant } from 'server/records/dates'
 import type { System } from 'server/system'
 import { computing } from './computing'
 import { definitionIn, type ReportDefinition } from './definition'
@@ -43,7 +44,7 @@ interface Exported {
   heading?: string
   /** As the screen gets it, for the templates that lay a report out themselves. */
   answer: unknown
-  sheets(options?: { hasNumbers: boolean }): Promise<Sheet[]>
+  sheets(options?: { isTyped: boolean }): Promise<Sheet[]>
   csv: CsvChoices
 }
 
@@ -156,7 +157,7 @@ async function readAll(
 }
 
 async function writeWorkbook({ session, config, heading, sheets }: Exported): Promise<Uint8Array> {
-  return workbookOf(withHeading(config, heading, await sheets({ hasNumbers: true })), { timezone: session.timezone })
+  return workbookOf(withHeading(config, heading, await sheets({ isTyped: true })), { timezone: session.timezone })
 }
 
 async function writeCsv({ session, config, heading, sheets, csv }: Exported): Promise<Uint8Array> {
@@ -211,9 +212,9 @@ function tableStyle(columns: ReportColumn[], serials: number): string {
 }
 
 /** The lines of a sheet: page header, titles, rows, totals, page footer. */
-async function linesOf({ config, rows }: WholePart, { env }: Session, { hasNumbers = false } = {}): Promise<Cell[][]> {
+async function linesOf({ config, rows }: WholePart, { env, timezone }: Session, { isTyped = false } = {}): Promise<Cell[][]> {
   const columns = (config.projections?.cols ?? []).filter(({ show }) => show === true)
-  const layout = hasNumbers ? { ...config, projections: { cols: columns.map(withBareNumbers) } } : config
+  const layout = isTyped ? { ...config, projections: { cols: columns.map(withBareValues) } } : config
   const serials = config.exportOptions?.exportIndexes === true ? 1 : 0
   const titles = config.exportOptions?.exportColumnHeaders === true ? 1 : 0
   const lines: Cell[][] = []
@@ -232,7 +233,8 @@ async function linesOf({ config, rows }: WholePart, { env }: Session, { hasNumbe
     for (const line of body) {
       const isFrame = line.length === 1 && (line === page[0] || line === page.at(-1))
       if (isFrame && !line[0].value) continue
-      lines.push(line.map((cell, at) => cellOf(cell, isFrame ? undefined : columns[at - serials], hasNumbers)))
+      const columnOf = (at: number) => (isFrame ? undefined : columns[at - serials])
+      lines.push(line.map((cell, at) => (isTyped ? typedCell(cell, columnOf(at), timezone) : textCell(cell))))
     }
     await setImmediate()
   }
@@ -241,16 +243,26 @@ async function linesOf({ config, rows }: WholePart, { env }: Session, { hasNumbe
 
 const isText = ({ type }: ReportColumn) => type === 'string' || type === 'text'
 
-/** The spreadsheet formats them itself, so that they can be added up. */
-function withBareNumbers(column: ReportColumn): ReportColumn {
-  return column.format?.includes('%') && !isText(column) ? { ...column, format: null } : column
+/** The spreadsheet formats numbers and dates itself, so that they can be added up and sorted. */
+function withBareValues(column: ReportColumn): ReportColumn {
+  const isBare = (column.format?.includes('%') && !isText(column)) || dateFormat(column)
+  return isBare ? { ...column, format: null } : column
 }
 
-function cellOf({ value }: ReportCell, column: ReportColumn | undefined, hasNumbers: boolean): Cell {
-  if (value === null || value === undefined) return null
-  if (hasNumbers && typeof value === 'number' && !(column && isText(column))) return { value, format: numberFormat(column?.format) }
-  return typeof value === 'object' ? JSON.stringify(value) : String(value)
+const textCell = ({ value }: ReportCell): Cell =>
+  value === null || value === undefined ? null : typeof value === 'object' ? JSON.stringify(value) : String(value)
+
+function typedCell(cell: ReportCell, column: ReportColumn | undefined, timezone: string): Cell {
+  const { value } = cell
+  if (typeof value === 'number' && !(column && isText(column))) return { value, format: numberFormat(column?.format) }
+  const format = column && dateFormat(column)
+  const moment = format && toInstant(value, timezone)
+  return moment ? { value: new Date(moment), format } : textCell(cell)
 }
+
+/** "dd-MM-yyyy" is "dd-mm-yyyy" in a spreadsheet. */
+const dateFormat = ({ type, format }: ReportColumn): string | undefined =>
+  type === 'date' && format && /^[yMdHms\s,./:-]+$/.test(format) ? format.toLowerCase() : undefined
 
 /** "%.2f" is "0.00" in a spreadsheet. */
 function numberFormat(format: string | null | undefined): string | undefined {

@@ -24,6 +24,7 @@ import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import { type Cell, pdfOf, type Sheet, workbookOf } from 'server/documents'
 import type { StoredFile } from 'server/files'
+import { startOfDay } from 'server/records/dates'
 import type { Filters } from 'server/records/filters'
 import type { Folder } from 'server/records/folder'
 import type { System } from 'server/system'
@@ -63,7 +64,7 @@ async function makeFile(
   const env = { ...session.env, businessRow: await profileOf(system, session) }
   const { rows, records, markup } = isLaidOut
     ? laidOutContent(helper, { reply, filterValues: values, env }, choices)
-    : plainContent(helper, reply, values, choices)
+    : plainContent(helper, reply, values, choices, session.timezone)
   refuseTooLong(exportType, records)
 
   const title = String(values.title || folder.label)
@@ -92,12 +93,18 @@ interface Content {
   markup(): string
 }
 
-function plainContent(helper: TabularReportHelper, reply: TableReply, values: ReportFilterValues, choices: Choices): Content {
+function plainContent(
+  helper: TabularReportHelper,
+  reply: TableReply,
+  values: ReportFilterValues,
+  choices: Choices,
+  timezone: string,
+): Content {
   const lines = tableLines(helper, reply, values)
   const titles = ['S.No.', ...reply.meta.cols.map(({ label }) => label)]
   const rows = [
     ...(choices.hideColumnNames ? [] : [titles.map((value) => ({ value, bold: true }))]),
-    ...lines.map((line) => cellsOf(line, reply.meta.cols)),
+    ...lines.map((line) => cellsOf(line, reply.meta.cols, timezone)),
   ]
   return {
     rows: choices.hideIndex ? rows.map((row) => row.slice(1)) : rows,
@@ -153,9 +160,9 @@ function choicesOf({ exportOptions }: Filters, exportType: FileType): Choices {
   return isPlainObject(chosen) ? (chosen as Choices) : {}
 }
 
-function cellsOf({ kind, cells }: TableLine, cols: TabularColumn[]): Cell[] {
+function cellsOf({ kind, cells }: TableLine, cols: TabularColumn[], timezone: string): Cell[] {
   return cells.map((value, place) => {
-    const cell = cols[place - 1]?.type === 'number' ? numberCell(value) : { value: plainCell(value) }
+    const cell = typedCells[cols[place - 1]?.type]?.(value, timezone) ?? { value: plainCell(value) }
     return kind === 'row' ? cell : { ...cell, bold: true }
   })
 }
@@ -166,8 +173,20 @@ const plainCell = (value: unknown) => (typeof value === 'number' ? value : (valu
 function numberCell(value: unknown) {
   const [text, decimals = ''] = /^-?\d+(?:\.(\d+))?$/.exec(String(value)) ?? []
   const number = Number(text)
-  if (text === undefined || number.toFixed(decimals.length) !== text) return { value: plainCell(value) }
+  if (text === undefined || number.toFixed(decimals.length) !== text) return undefined
   return { value: number, format: decimals ? `0.${'0'.repeat(decimals.length)}` : '0' }
+}
+
+const typedCells: Record<string, (value: unknown, timezone: string) => { value: number | Date; format?: string } | undefined> = {
+  number: numberCell,
+  date: dayCell,
+}
+
+/** "05-08-2026" as a date, which can be sorted. */
+function dayCell(value: unknown, timezone: string) {
+  const [, day, month, year] = /^(\d\d)-(\d\d)-(\d{4})$/.exec(String(value)) ?? []
+  const start = startOfDay(`${year}-${month}-${day}`, timezone)
+  return start ? { value: new Date(start) } : undefined
 }
 
 function markupOf(titles: string[], lines: TableLine[]): string {

@@ -3,7 +3,7 @@ import { TemplateError } from 'core/utils/vyx-template'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import type { Session } from 'server/accounts/sessions'
 import { fairTurns } from 'server/at-most'
-import { type Cell, csvOf, type Sheet, workbookType } from 'server/documents'
+import { type Cell, cellRecord, csvOf, type Sheet, workbookType } from 'server/documents'
 import { Refusal } from 'server/refusal'
 
 const fileTypes = {
@@ -82,4 +82,7 @@ export function widthsOf(rows: Cell[][]): { width: number }[] {
   return widths.map((width) => ({ width: Math.min(width, 40) }))
 }
 
-const lengthOf = (cell: Cell) => String((typeof cell === 'object' && cell && 'value' in cell ? cell.value : cell) ?? '').length
+function lengthOf(cell: Cell): number {
+  const { value, format = 'dd-mm-yyyy' } = cellRecord(cell)
+  return value instanceof Date ? format.length : String(value ?? '').length
+}

@@ -35,7 +35,10 @@ describe.each(testEngines)('reports on %s', (engine) => {
   beforeAll(async () => {
     test = await openTestServer({}, engine)
     boss = await test.signUp('acme')
-    const people = [{ employeeName: 'Ravi Kumar', uanNo: '101234567890', bankAcNo: '777' }, { employeeName: 'Asha\nRani' }]
+    const people = [
+      { employeeName: 'Ravi Kumar', uanNo: '101234567890', bankAcNo: '777', birthDate: '1990-05-02T18:30:00.000Z' },
+      { employeeName: 'Asha\nRani' },
+    ]
     ;[ravi, asha] = await keep('employees', people)
     const pay = {
       totalEarnings: 18424.8,
@@ -178,6 +181,15 @@ describe.each(testEngines)('reports on %s', (engine) => {
         [2, null, 'Gate', 4870],
         ['Total:', 16348.8, null, null],
       ])
+    })
+
+    it('has dates that a spreadsheet sorts, like every report', async () => {
+      const born = new Date('1990-05-03T00:00:00Z')
+      const people = { doctypeId: 'employees', attributes: {}, orderBy: 'id', projections: { birthDate: { visible: true } } }
+      expect((await sheet(people)).flat()).toContainEqual(born)
+      const cols = [col('Born', 'birthDate', { type: 'date', format: 'dd/MM/yyyy' })]
+      const { content }: any = await exported(report('employees', cols, { filters: 'birthDate != null' }), { exportType: 'xls' })
+      expect((await readXlsxFile(content))[0]).toMatchObject({ data: [[born]] })
     })
 
     it('begins with a picker of a list', async () => {

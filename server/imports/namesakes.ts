@@ -1,0 +1,81 @@
+/** Whom a line means that is in the folder already. Uploaded anew, each line that was corrected in its file would make a second one. */
+import type { Db } from 'server/db'
+import type { Folder } from 'server/records/folder'
+import { fieldId } from 'server/records/folder-plan'
+import { isOfFolder } from 'server/records/tables'
+import { neededName } from 'server/txns/rules'
+import { cellText } from './cells'
+import type { Cells } from './lines'
+
+type RecordId = number | string
+
+interface Known {
+  id: RecordId
+  numbers: Map<string, string>
+}
+
+export interface Namesakes {
+  /** Somebody of the same name, and whether the line surely means him. */
+  find(cells: Cells): { id: RecordId; isMeant: boolean } | undefined
+  add(cells: Cells, id: RecordId): void
+  /** Two lines that mean the same one share a key. */
+  keysOf(cells: Cells): string[]
+}
+
+/** Everybody has his own. */
+const ownNumbers = ['aadharNo', 'panNo', 'uanNo', 'esicNo', 'pfNo', 'bankAcNo', 'mobile', 'email', 'emailId', 'code']
+
+/** Without a number two guards of one name may be two people. Of two such customers nobody could tell which is meant. */
+const namedOnce = ['partners', 'products']
+
+export async function readNamesakes(db: Db, folder: Folder): Promise<Namesakes> {
+  const nameField = neededName(folder)
+  const known = new Map<string, Known[]>()
+  const keep = (name: string, entry: Known) => void (name && known.set(name, [...(known.get(name) ?? []), entry]))
+  const nameIn = (cells: Cells) => nameKey(cells.find(([field]) => field.id === nameField?.id)?.[1])
+
+  if (nameField) {
+    const rows = await db.rows<{ id: RecordId; name: string | null; texts: Record<string, string> | null }>(
+      `select id, coalesce(attributes -> 'customFields' ->> $3, name) as name,
+         (select jsonb_object_agg(key, value) from jsonb_each_text(attributes -> 'customFields') where key = any($4::text[])) as texts
+       from ${folder.table.name} where owner_business_id = $1 and deleted_at is null and ${isOfFolder(folder.table, '$2')} order by id`,
+      [folder.ownerBusinessId, folder.id, fieldId(nameField), ownNumbers],
+    )
+    for (const { id, name, texts } of rows) keep(nameKey(name), { id, numbers: numbersIn(Object.entries(texts ?? {})) })
+  }
+
+  return {
+    find(cells) {
+      const alike = known.get(nameIn(cells)) ?? []
+      const numbers = numbersOf(cells)
+      const meant = alike.find((each) => isSame(each.numbers, numbers, namedOnce.includes(folder.id)))
+      return alike.length ? { id: (meant ?? alike[0]).id, isMeant: Boolean(meant) } : undefined
+    },
+    add: (cells, id) => keep(nameIn(cells), { id, numbers: numbersOf(cells) }),
+    keysOf: (cells) =>
+      namedOnce.includes(folder.id) ? [nameIn(cells)] : [...numbersOf(cells)].map((number) => [nameIn(cells), ...number].join()),
+  }
+}
+
+const nameKey = (name: Parameters<typeof cellText>[0] = null) => cellText(name).toLowerCase()
+
+const numbersOf = (cells: Cells) => numbersIn(cells.map(([field, cell]) => [fieldId(field), cellText(cell)]))
+
+/** However they are written: "+91 98000 00001" and 9800000001, "1234 5678 9012" and 123456789012. "NA" is none. */
+const numbersIn = (texts: [string, string][]) =>
+  new Map(
+    texts
+      .filter(([id, text]) => ownNumbers.includes(id) && /[\d@]/.test(text))
+      .map(([id, text]) => [
+        id,
+        text
+          .toLowerCase()
+          .replace(/[^a-z0-9@]/g, '')
+          .slice(id === 'mobile' ? -10 : 0),
+      ]),
+  )
+
+function isSame(one: Known['numbers'], other: Known['numbers'], isNamedOnce: boolean): boolean {
+  const both = [...one.keys()].filter((id) => other.has(id))
+  return both.length ? both.some((id) => one.get(id) === other.get(id)) : isNamedOnce
+}
