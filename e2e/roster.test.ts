@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { create, field, lines, openFolder, pick, press, rows } from './folders'
 import { makeFirm, onTop, readMessage } from './people'
-import { cell, daysOf, makeRoster, makeSite, openRoster, run, showMonth, storedPeriods } from './rosters'
+import { cell, daysOf, makeRoster, makeSite, openRoster, run, showMonth, site, storedPeriods } from './rosters'
 import { expect, test } from './system'
 
 const save = (page: Page, name: string | RegExp = 'Save') => onTop(page).getByRole('button', { name, exact: true })
@@ -67,7 +67,7 @@ test('a guard is planned without the mouse', async ({ page, system }) => {
   await keyboard.type('harb')
   await expect(page.getByRole('listbox').getByRole('option')).toHaveText(`${firm.contract.id}, Harbour`)
   await keyboard.press('Tab')
-  for (const text of ['D', 'G', 'sit']) {
+  for (const text of [site, 'G', 'sit']) {
     await keyboard.type(text)
     await keyboard.press('Tab')
   }

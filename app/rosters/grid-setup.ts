@@ -259,7 +259,10 @@ const allocationDay = (roster: Roster, at: number): DayOfView<Shift> => ({
 
 const attendanceDay = (roster: Roster, at: number): DayOfView => ({
   draw: (row) => attendanceCell(roster, row, at),
-  hint: (row) => holidayOn(roster, at) ?? shiftHint(roster.attendance.dayOf(row, at) ?? {}),
+  hint: (row) => {
+    const day = roster.attendance.dayOf(row, at)
+    return day?.leaveRecId != null ? 'On leave. It is changed in "Leaves".' : (holidayOn(roster, at) ?? shiftHint(day ?? {}))
+  },
   canEdit: (row) => canEditAttendance(roster, row, at) && mayEnter(roster, 'attendance'),
   formOf: (row) => attendanceForm(roster, row, at),
   accepted: (row, entered) => void editAttendance(roster, row, at, entered),

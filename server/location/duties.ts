@@ -2,7 +2,7 @@ import type { LineOf, ValuesOf } from 'core/brxl/records'
 import { customerOf, getShiftItem } from 'core/utils/vyx-payroll-engine/customer-shifts'
 import { minutesOf } from 'core/utils/vyx-payroll-engine/time-slots'
 import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
-import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type Firm, rule } from 'server/txns/firm'
 
 /** One shift of one person. */
@@ -20,8 +20,8 @@ type Run = LineOf<'allocation', 'allocationPeriod'>
 const minute = 60_000
 
 /**
- * The shifts that people are allocated to on the business day of that moment, but for approved leave; also those of last night
- * until they end.
+ * The shifts that people are allocated to on the business day of that moment, but for approved leave and after their last day; also
+ * those of last night until they end.
  */
 export async function dutiesOn(firm: Firm, day: Date, employeeIds?: number[]): Promise<Duty[]> {
   // A day more on both sides: the days of the business begin at another hour.
@@ -35,7 +35,7 @@ export async function dutiesOn(firm: Firm, day: Date, employeeIds?: number[]): P
   if (!duties.length) return []
   const leaves = await firm.find(
     'leaves',
-    `${rule`leaveStatus.id == "approved" and leavePeriod.min <= date(${after}) and leavePeriod.max >= date(${before})`}${about}`,
+    `${rule`leaveStatus.id == "approved" and leavePeriod.min <= date(${after}) and (leavePeriod.max == null or leavePeriod.max >= date(${before}))`}${about}`,
   )
   const isOnLeave = ({ employeeId, from, to }: Duty) =>
     leaves.some((leave) => {
@@ -49,10 +49,13 @@ function dutiesOf(allocation: ValuesOf<'allocation'>, moment: Date) {
   const { employeeId, locationCode = '', allocationPeriod = [] } = allocation
   const customer = customerOf(allocation)
   const place = { employeeId: idOf(employeeId) ?? 0, customerId: customer?.id ?? 0, locationCode }
+  const { dateOfLeaving } = valuesOf(firstPicked(employeeId))
+  const lastDay = dateOfLeaving ? new Date(dateOfLeaving).getTime() : Number.POSITIVE_INFINITY
   return allocationPeriod.flatMap((run): Duty[] => {
     const shift = getShiftItem(customer, locationCode, run.shiftCode ?? '')
     const [begin, end] = [minutesOf(run.inTime ?? shift?.inTime), minutesOf(run.outTime ?? shift?.outTime)]
-    return daysAround(run, moment).flatMap(({ start, isToday }) => {
+    const days = daysAround(run, moment).filter(({ start }) => start <= lastDay)
+    return days.flatMap(({ start, isToday }) => {
       const from = new Date(start + begin * minute)
       const to = new Date(start + end * minute + (end <= begin ? oneDayInMS : 0))
       return isToday || to > moment ? [{ ...place, shiftCode: run.shiftCode ?? '', from, to }] : []

@@ -95,13 +95,28 @@ describe('a photo of a guard', () => {
     expect((await verify(colleague, inside)).avStatus.id).toBe('applied')
   })
 
-  it('is not approved while he is on leave', async () => {
+  it.each([
+    ['on leave', kolkata('2026-08-05T23:59').toISOString()],
+    ['ill for nobody knows how long', null],
+  ])('is not approved while he is %s', async (_why, max) => {
     at('2026-08-05T05:30')
-    const leavePeriod = { min: kolkata('2026-08-04T00:00').toISOString(), max: kolkata('2026-08-05T23:59').toISOString() }
+    const leavePeriod = { min: kolkata('2026-08-04T00:00').toISOString(), max }
     const values = { employeeId: [guard.employeeId], leaveStatus: 'approved', leavePeriod }
     const [leave] = await store(test, boss.businessId, 'leaves', [{ customFields: values }])
     expect((await verify(guard, inside)).avStatus.id).toBe('applied')
     await test.system.db.rows('delete from applications.docs where id = $1', [leave])
+  })
+
+  it('is not approved after his last day, whatever is planned', async () => {
+    at('2026-08-05T05:30')
+    const leaveOn = (date: string | null) =>
+      boss.apply('employees', 'edit', guard.employeeId, { dateOfLeaving: date && kolkata(`${date}T00:00`).toISOString() })
+    await leaveOn('2026-08-03')
+    expect((await verify(guard, inside)).avStatus.id).toBe('applied')
+    // That night is his last one.
+    await leaveOn('2026-08-04')
+    expect((await verify(guard, inside)).avStatus.id).toBe('approved')
+    await leaveOn(null)
   })
 
   it('is judged by the server alone, once in half an hour', async () => {

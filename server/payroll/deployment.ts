@@ -25,6 +25,8 @@ export interface Deployment extends PayMonth {
   contracts: DeployedContract[]
   /** Allocations of the chosen people whose contract was deleted. */
   lostRows: RecordOf<'allocation'>[]
+  /** Also what belongs to no allocation. */
+  attendance: RecordOf<'attendance'>[]
 }
 
 export interface DeployedContract {
@@ -57,6 +59,7 @@ export async function readDeployment(firm: Firm, { contractIds, employeeIds, ...
     timezone: firm.timezone,
     businessRow: firm.businessRow,
     holidays: await readHolidays(firm, month),
+    attendance,
     lostRows: ids ? allocations.filter((row) => !found.has(idOf(valuesOf(row).contractId) ?? 0)) : [],
     contracts: contracts.map((contractRow) => {
       const alcRows = allocated.get(contractRow.id) ?? []

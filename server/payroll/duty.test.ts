@@ -168,6 +168,19 @@ describe('of five Sundays in August 2026 the last is a workday', () => {
     expect([paid, daysIn(billed), ncpDays]).toEqual([[27], worked, 0])
   })
 
+  it('the sheets of who has changed the site show it as well', () => {
+    const moved: Case['spans'] = [
+      [1, 15],
+      [16, 31],
+    ]
+    const { paid, allocations } = dutyIn({ ...five, spans: moved })
+    const present = allocations.map(({ sheet }) => Object.values(sheet.days).filter(({ attType }) => attType === 'P').length)
+    expect([present, paid]).toEqual([
+      [13, 14],
+      [13, 14],
+    ])
+  })
+
   const evening = { shiftCode: 'L', shiftType: 'overtime' }
 
   it.each<[string, Values[]]>([

@@ -137,13 +137,16 @@ function countDays(allocations: AllocationDuty[], records: Records): Duty {
     }
   }
 
-  /** Beyond the four of a month it is a workday like any other, for all of his allocations. */
+  /** Beyond the four of a month it is a workday like any other, for all of his allocations and in their sheets. */
   function countFifthRest(first: Entry) {
     const { day, code } = first
     const isOff = code !== 'P' && code !== 'R'
     if (isOff || isHoliday(first)) return unpaidCodes.has(code) ? undefined : count(first, isHoliday(first) ? 'holiday' : 'leave')
     for (const entry of entriesOn.get(day.dtString)!) {
-      if (entry.code === 'R' && codeByPolicy(entry.day) === 'P') countWork(asPlanned(entry, 'P'))
+      if (entry.code !== 'R' || codeByPolicy(entry.day) !== 'P') continue
+      const worked = asPlanned(entry, 'P')
+      entry.allocation.sheet.days[day.dtString] = worked.day
+      countWork(worked)
     }
   }
 }

@@ -122,7 +122,7 @@ async function storeBlock(
   results: Map<number, Result>,
 ): Promise<Map<number, Stored>> {
   const stored = new Map<number, Stored>()
-  const { payees, duties, unpaid } = group
+  const { payees, duties, unpaid, toCheck } = group
   const payslips = await readPayslips(firm, month, ids)
   for (const id of ids) {
     const result = results.get(id)!
@@ -131,6 +131,8 @@ async function storeBlock(
     stored.set(id, Array.isArray(kept) ? await storePayslips(firm, payees.get(id)!, kept, present) : kept)
     const err = unpaid.get(id)
     if (err) stored.get(id)!.outcomes.push({ title: titleOf(group, id), status: payees.get(id)?.duty ? 'Paid in part' : 'Not made', err })
+    for (const reason of toCheck.get(id) ?? [])
+      stored.get(id)!.outcomes.push({ title: titleOf(group, id), status: 'To check', err: reason })
   }
   await storeSheets(
     firm,

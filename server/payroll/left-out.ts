@@ -5,10 +5,12 @@ import { grouped } from 'core/utils/vyx-utility/grouped'
 import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type Firm, rule } from 'server/txns/firm'
 import { allocatedIn, type Deployment, datedIn } from './deployment'
+import { findDoublePlaces } from './double-places'
 import type { Duty } from './duty'
 import { lostDaysOf, writtenDays } from './lost-days'
 import { nameOf } from './names'
 import { monthTitle, type PayMonth } from './pay-month'
+import { findUncounted } from './uncounted'
 
 /** The reasons, by the ids of the people. */
 export interface LeftOut {
@@ -16,6 +18,8 @@ export interface LeftOut {
   faults: Map<number, string>
   /** What the others are not paid for. */
   unpaid: Map<number, string>
+  /** What somebody has probably entered by mistake. */
+  toCheck: Map<number, string[]>
 }
 
 interface People {
@@ -31,6 +35,10 @@ export async function findLeftOut(firm: Firm, deployment: Deployment, { employee
   const left: LeftOut = {
     faults: new Map(faultyAllocations(deployment, employees)),
     unpaid: new Map([...(await withoutPosting(firm, deployment, guards)), ...salaried.map(withoutDuty)]),
+    toCheck: new Map(),
+  }
+  for (const [id, reason] of [...findUncounted(deployment), ...findDoublePlaces(duties, firm.timezone)]) {
+    left.toCheck.set(id, [...(left.toCheck.get(id) ?? []), reason])
   }
   const withDuty = new Set(duties.map(({ employee }) => employee.id))
   for (const [id, lost] of grouped(lostDaysOf(deployment, duties), ({ employeeId }) => employeeId)) {

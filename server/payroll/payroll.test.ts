@@ -516,6 +516,33 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     ])
   })
 
+  it('names attendance that changes nothing', async () => {
+    const [reliever, absent, regular] = [await works.hire('Came Again'), await works.hire('Site Forgotten'), await works.hire('Regular')]
+    await works.allocate(reliever, '2026-08-03', '2026-08-03')
+    for (const date of ['2026-08-05', '2026-08-06']) await works.attend(reliever, date)
+    for (const id of [absent, regular]) await works.allocate(id, '2026-08-01')
+    await works.attend(absent, '2026-08-05', { attendanceType: 'A', contractId: [], locationCode: null })
+    await works.attend(regular, '2026-08-05', { attendanceType: 'A' })
+    const advice = 'does not count. Allocate him there, or correct its contract, location and designation.'
+    expect((await works.pay('08', '2026', { employeeId: [reliever, absent, regular] })).filter(({ err }) => err)).toEqual([
+      { title: 'Came Again', status: 'To check', err: `Attendance of 05-08-2026 to 06-08-2026 ${advice}` },
+      { title: 'Site Forgotten', status: 'To check', err: `Attendance of 05-08-2026 ${advice}` },
+    ])
+  })
+
+  it('names who is at two places at once', async () => {
+    const [moved, double] = [await works.hire('Moved'), await works.hire('Second Shift')]
+    const elsewhere = await otherSite()
+    await works.allocate(moved, '2026-08-01', '2026-08-31')
+    await works.allocate(moved, '2026-08-27', '2026-08-31', elsewhere)
+    await works.allocate(double, '2026-08-01', '2026-08-31')
+    await works.allocate(double, '2026-08-27', '2026-08-31', { ...elsewhere, run: { shiftCode: 'L' } })
+    const err = 'He is allocated at two places at once, and paid for both: 27-08-2026 to 31-08-2026. Look at "Allocation".'
+    expect((await works.pay('08', '2026', { employeeId: [moved, double] })).filter(({ err }) => err)).toEqual([
+      { title: 'Moved', status: 'To check', err },
+    ])
+  })
+
   it('lists the wages of a month as a spreadsheet, a block for each customer', async () => {
     const { boss } = works
     const [guard, double] = [await works.hire('00417'), await works.hire('Double Duty')]

@@ -32,8 +32,12 @@ export function daysUnemployed(contract: DeployedContract, deployment: Deploymen
 
 const attendedIn = ({ attRows }: DeployedContract): Presence[] =>
   attRows
-    .filter((row) => valuesOf(row).attendanceType?.id === 'P')
+    .filter((row) => valuesOf(row).attendanceType?.id === 'P' && !isEnteredAhead(row))
     .map((row) => ({ employee: firstPicked(valuesOf(row).employeeId), day: new Date(row.txnDate!) }))
+
+/** With the first record of a month the roster keeps its fifth Sunday as worked, long before anybody can have been there. */
+export const isEnteredAhead = ({ txnDate, lastModified }: RecordOf<'attendance'>) =>
+  Boolean(txnDate && lastModified) && new Date(lastModified!) < new Date(txnDate!)
 
 function plannedApart({ alcRows }: DeployedContract, { month, year, timezone }: Deployment): Presence[] {
   const [first, last] = [vyxUtility.getFirstDateOfMonth, vyxUtility.getLastDateOfMonth].map((dateOf) => dateOf(month, year, timezone))

@@ -523,7 +523,10 @@ it('shows the office who was on duty on a day and what proves it, and a guard hi
   await allocate(hours, '2026-08-01', '2026-08-31', { run: night })
   const guard = await joinAs(test, boss.businessId, 'guard', ['guards'])
   const place = { customerId: [customer], locationCode: 'Dock 4', shiftCode: 'E', avStatus: 'approved' }
-  const proof = (employee: number, time: string) => ({ txnDate: time, customFields: { ...place, employeeId: [employee], timestamp: time } })
+  const proof = (employee: number, time: string, shiftCode = 'E') => ({
+    txnDate: time,
+    customFields: { ...place, shiftCode, employeeId: [employee], timestamp: time },
+  })
   await store(test, boss.businessId, 'AV', [
     proof(present, '2026-08-12T02:00:00.000Z'),
     proof(guard.employeeId, '2026-08-12T03:00:00.000Z'),
@@ -559,6 +562,15 @@ it('shows the office who was on duty on a day and what proves it, and a guard hi
   // What he sent in the morning is of the night that ended, not of the next one.
   const [nextDay] = await ask(boss, 'gps_attendance', '2026-08-12T18:30:00.000Z')
   expect(nextDay.arData[0].data.L[hours]).toMatchObject({ attendanceStatus: 'P*', submitAV: 0 })
+  // After a night he stays for the early shift and was to stay for the late one.
+  const nights = { locationCode: 'Dock 4', shiftCode: 'N', inTime: '1320', outTime: '0360' }
+  const [{ attributes }] = await boss.list('partners', { id: [customer] })
+  await boss.apply('partners', 'edit', customer, { shiftItems: [...attributes.customFields.shiftItems.slice(0, 2), nights] })
+  const tireless = await hire('Tireless')
+  for (const shiftCode of ['E', 'L']) await allocate(tireless, '2026-08-14', '2026-08-14', { run: { shiftCode } })
+  await store(test, boss.businessId, 'AV', [proof(tireless, '2026-08-13T20:00:00.000Z', 'N'), proof(tireless, '2026-08-14T01:00:00.000Z')])
+  const [{ arData: twice }] = await ask(boss, 'gps_attendance', '2026-08-13T18:30:00.000Z')
+  expect(['E', 'L'].map((shift) => twice[0].data[shift][tireless].submitAV)).toEqual([1, 0])
   expect(await ask(guard, 'gps_attendance')).toEqual([])
   expect(await ask(await joinAs(test, boss.businessId, 'clerk', ['team']), 'gps_attendance')).toMatchObject({
     message: 'You may not see GPS Attendance.',

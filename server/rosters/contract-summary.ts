@@ -5,8 +5,8 @@ import {
   vyxPayrollEngine,
 } from 'core/utils/vyx-payroll-engine'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { idOf } from 'core/utils/vyx-utility/record-values'
-import { payMonth, readDeployment } from 'server/payroll'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { dutiesUnder, payMonth, readDeployment } from 'server/payroll'
 import { createAnswers } from 'server/records/answers'
 import { visibleRows } from 'server/records/list'
 import { rightOn } from 'server/records/rights'
@@ -29,9 +29,14 @@ export async function contractSummary(txn: TxnRun): Promise<StoredRecord[]> {
   const contractRow = createAnswers(system.doctypes, folder, store.records)(record, found.mayView)
   const today = vyxUtility.translateDateToBusinessTimezone(new Date(), folder.values.timezone)
   const { month, year } = payMonth(input.month ?? today.getMonth() + 1, input.year ?? today.getFullYear())
-  const deployment = await readDeployment(firmOf(txn), { month, year, contractIds: [Number(found.row.id)] })
+  const firm = firmOf(txn)
+  const contractId = Number(found.row.id)
+  const deployment = await readDeployment(firm, { month, year, contractIds: [contractId] })
   const request = { ...deployment, ...deployment.contracts[0] }
-  const attSheets = vyxPayrollEngine.getAttendanceSheet(request)
+  const guards = new Set(request.alcRows.flatMap((row) => idOf(valuesOf(row).employeeId) ?? []))
+  const { duties } = await dutiesUnder(firm, { month, year }, contractId, [...guards])
+  // Of whoever works elsewhere as well, these count the days that are paid and billed.
+  const attSheets = duties.map(({ sheet }) => sheet)
   const summary = vyxPayrollEngine.getContractAttendanceSummary({ ...request, contractRow, attSheets })
   const attendanceSummary = { month, year, ...withPeople(summary, attSheets) }
   return [{ ...contractRow, attributes: { ...contractRow.attributes!, attendanceSummary } }]

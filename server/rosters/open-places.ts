@@ -8,6 +8,7 @@ import { approvedIn, datedIn, daysOf, type PayMonth, runningIn } from 'server/pa
 import { inTurns } from 'server/records/rule-budget'
 import { Refusal } from 'server/refusal'
 import { type Firm, rule } from 'server/txns/firm'
+import { placeKey } from './attendance-days'
 import { guardsOf, timesOf } from './guards'
 import type { Guard, MonthToPlan, Place } from './month-board'
 import { calendarOf, type MonthCalendar } from './month-calendar'
@@ -45,10 +46,13 @@ export async function readOpenPlaces(firm: Firm, month: PayMonth, contractIds: n
   const running = await firm.find('contracts', runningIn(month))
   const allocations = await firm.find('allocation', `${rule`contractId containedIn ${contractIds}`} or ${workedAround(month)}`)
   const leaves = await firm.find('leaves', approvedIn(month))
-  const leaveDays = await firm.find('attendance', `${datedIn(month)} and ${rule`attendanceType containedIn ${['PL', 'CL', 'SL']}`}`)
+  const daysAway = await firm.find('attendance', `${datedIn(month)} and ${rule`attendanceType containedIn ${['A', 'PL', 'CL', 'SL']}`}`)
   const employees = await firm.find('employees')
 
   const calendar = calendarOf(month, firm.timezone)
+  const isAbsence = (row: RecordOf<'attendance'>) => idOf(valuesOf(row).attendanceType) === 'A'
+  const leaveDays = daysAway.filter((row) => !isAbsence(row))
+  const absences = grouped(daysAway.filter(isAbsence), (row) => placeKey(valuesOf(row)))
   const guards = guardsOf(calendar, { employees, allocations, leaves, leaveDays })
   const rowsOf = grouped(allocations, (row) => idOf(valuesOf(row).contractId))
   const posts = contracts.flatMap((contract) => postsOf(contract, rowsOf.get(contract.id) ?? []))
@@ -57,7 +61,8 @@ export async function readOpenPlaces(firm: Firm, month: PayMonth, contractIds: n
   for await (const [, post] of inTurns(posts)) {
     const { contract, locationCode, shiftCode } = post
     const wanted = wantedAt(post, calendar)
-    const missing = missingAt(post, wanted, calendar, guards)
+    const missing = missingAt(post, wanted, { ...calendar, guards, absences })
+    missing.fill(0, 0, firstOpenDay(rowsOf.get(post.contract.id) ?? [], calendar))
     // Of thousands of people nobody is looked at for a place that is filled.
     const ranks = missing.some(Boolean) ? employees.map((employee) => rankOf(employee, post, pins)) : []
     places.push({
@@ -95,17 +100,37 @@ function wantedAt({ contract, qty }: Post, { days, spanOf }: MonthCalendar): num
   return days.map((_, day) => (day >= first && day <= last ? Math.floor(qty) : 0))
 }
 
+interface Presence extends MonthCalendar {
+  guards: Guard[]
+  /** Days without leave, by the place where somebody did not turn up. At another one he may be all the same. */
+  absences: Map<string, RecordOf<'attendance'>[]>
+}
+
 /** Who is allocated but away leaves his place open. */
-function missingAt({ shiftCode, rows }: Post, wanted: number[], { days, spanOf }: MonthCalendar, guards: Guard[]): number[] {
+function missingAt({ shiftCode, rows, ...place }: Post, wanted: number[], { days, spanOf, guards, absences }: Presence): number[] {
   const missing = [...wanted]
   for (const { id, away } of guards) {
     const own = rows.get(id)
     if (!own) continue
     const runs = own.flatMap((row) => valuesOf(row).allocationPeriod ?? [])
     const spans = runs.filter((run) => run.min && run.shiftCode === shiftCode).map(spanOf)
-    for (const day of days.keys()) if (!away[day] && spans.some(([from, to]) => day >= from && day <= to)) missing[day]--
+    const here = placeKey({ ...place, employeeId: id, contractId: place.contract.id })
+    const absent = (absences.get(here) ?? []).map(({ txnDate }) => spanOf({ min: txnDate })[0])
+    const isThere = (day: number) => !away[day] && !absent.includes(day) && spans.some(([from, to]) => day >= from && day <= to)
+    for (const day of days.keys()) if (isThere(day)) missing[day]--
   }
   return missing.map((count) => Math.max(count, 0))
+}
+
+/**
+ * Nobody can be sent to a day that is over, and who was planned there would be paid for it. Only a month of which nothing was
+ * planned until today is filled from its first day, as one that is over is.
+ */
+function firstOpenDay(allocations: Allocation[], { days, spanOf }: MonthCalendar): number {
+  const [today] = spanOf({ min: new Date() })
+  if (today <= 0 || today >= days.length) return 0
+  const runs = allocations.flatMap((row) => valuesOf(row).allocationPeriod ?? []).filter(({ min }) => min)
+  return runs.map(spanOf).some(([first, last]) => first < today && last >= 0) ? today : 0
 }
 
 /** Shifts on the last days before the month, and on the first after it, ask for rest as well. */

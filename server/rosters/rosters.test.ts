@@ -7,7 +7,7 @@ import { openFolder } from 'server/records/folder'
 import { joinAs } from 'server/records/testing'
 import type { Turn } from 'server/runs'
 import type { System } from 'server/system'
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { fillMonth } from '.'
 
 const august = { month: 8, year: '2026' }
@@ -301,7 +301,10 @@ describe.each(testEngines)('filling a month on %s', (engine) => {
     return found
   }
 
+  const itIs = (date: string) => vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${date}T10:00:00+05:30`) })
+
   beforeAll(async () => {
+    itIs('2026-07-20')
     test = await openTestServer({}, engine)
     works = await openWorks(test)
     const { boss, line, customer, guard } = works
@@ -328,7 +331,10 @@ describe.each(testEngines)('filling a month on %s', (engine) => {
     })
     expect(made).toHaveLength(1)
   })
-  afterAll(() => test?.close())
+  afterAll(async () => {
+    vi.useRealTimers()
+    await test?.close()
+  })
 
   it('is for those who plan, and for contracts that exist', async () => {
     const member = await joinAs(test, works.boss.businessId, 'Member', ['team'])
@@ -380,13 +386,14 @@ describe.each(testEngines)('filling a month on %s', (engine) => {
     expect(rows.map((row) => [row.id, valuesOf<any>(row).allocationPeriod.length])).toEqual([[allocated, 1]])
   })
 
-  it('gives the place of who is sick to somebody else', async () => {
+  it('gives the place of who is sick or did not come to somebody else', async () => {
     const { boss, line } = works
     const contractId = await works.contract({ contractItems: [line] })
     const sick = await works.hire('Sick')
     await works.allocate(sick, '2026-08-01', null, { contractId: [contractId] })
     await works.attend(sick, '2026-08-06', { contractId: [contractId], attendanceType: 'SL' })
     await works.attend(sick, '2026-08-07', { contractId: [contractId], attendanceType: 'P' })
+    await works.attend(sick, '2026-08-08', { contractId: [contractId], attendanceType: 'A' })
     const substitute = await works.hire('Substitute')
     await boss.apply('contracts', 'edit', contractId, {
       type: 'contracts',
@@ -394,7 +401,40 @@ describe.each(testEngines)('filling a month on %s', (engine) => {
     })
     const { body } = await fill(boss, { id: [contractId] })
     const made = body.rows.map((row: any) => [valuesOf<any>(row).employeeId[0].id, valuesOf<any>(row).allocationPeriod])
-    expect(made).toMatchObject([[substitute, [{ min: day('2026-08-06'), max: day('2026-08-06') }]]])
+    expect(made).toMatchObject([[substitute, ['2026-08-06', '2026-08-08'].map((date) => ({ min: day(date), max: day(date) }))]])
+  })
+
+  it('leaves everybody in his shift', async () => {
+    const { boss, line } = works
+    const contractItems = [line, { ...line, shiftCode: 'N' }]
+    const contractId = await works.contract({ contractItems })
+    const people = { N: await works.hire('By Night'), E: await works.hire('By Day') }
+    for (const [shiftCode, id] of Object.entries(people)) {
+      await works.allocate(id, '2026-07-01', '2026-07-31', { contractId: [contractId], run: { shiftCode } })
+    }
+    const { body } = await fill(boss, { id: [contractId] })
+    const shifts = body.rows.map((row: any) => [
+      valuesOf<any>(row).employeeId[0].name,
+      valuesOf<any>(row).allocationPeriod.map(({ shiftCode }: any) => shiftCode),
+    ])
+    expect(Object.fromEntries(shifts)).toEqual({ 'By Night': ['N'], 'By Day': ['E'] })
+  })
+
+  it('sends nobody to a day that is over, unless the month is only being entered', async () => {
+    const { boss, line } = works
+    const planned = async (contractId: number) => {
+      const { body } = await fill(boss, { id: [contractId] })
+      return body.rows.flatMap((row: any) => valuesOf<any>(row).allocationPeriod.map(({ min, max }: any) => [min, max]))
+    }
+    const [running, fresh] = [await works.contract({ contractItems: [line] }), await works.contract({ contractItems: [line] })]
+    await works.allocate(await works.hire('Back'), '2026-07-01', '2026-08-09', { contractId: [running] })
+    itIs('2026-08-15')
+    expect(await planned(running)).toEqual([
+      [day('2026-07-01'), day('2026-08-09')],
+      [day('2026-08-15'), day('2026-08-31')],
+    ])
+    expect(await planned(fresh)).toEqual([[day('2026-08-01'), day('2026-08-31')]])
+    itIs('2026-07-20')
   })
 
   it('tells what stays open', async () => {

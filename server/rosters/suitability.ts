@@ -7,8 +7,9 @@ export interface Post {
   contract: Pick<RecordOf<'contracts'>, 'id' | 'attributes'>
   locationCode: string
   designation: { id: number }
+  shiftCode: string
   /** The allocations to this contract, site and designation, by their guards. */
-  rows: ReadonlyMap<number | undefined, unknown>
+  rows: ReadonlyMap<number | undefined, RecordOf<'allocation'>[]>
 }
 
 /** What the roster stores with a contract when a guard is pinned or blocked. Without site and designation it holds everywhere. */
@@ -38,12 +39,19 @@ export function rankOf(employee: RecordOf<'employees'>, post: Post, pins: Pins):
   if (isHere(constraintOn(post.contract, 'disallowGuards', id), post)) return undefined
   if (isHere(constraintOn(post.contract, 'pinGuards', id), post)) return 1
   if (pins.get(id)?.some(({ contract }) => contract !== post.contract.id)) return undefined
-  if (post.rows.has(id)) return 2
+  const own = post.rows.get(id)
+  if (own) return lastShiftOf(own) === post.shiftCode ? 2 : 3
   const { groups, designation = [], designationsForClientDeployment = [] } = valuesOf(employee)
   if (![groups].flat().some((group) => idOf(group) === 'guards')) return undefined
   const trades = [...designation, ...designationsForClientDeployment]
-  if (!trades.length) return 4
-  return trades.some((trade) => trade.id === post.designation.id) ? 3 : undefined
+  if (!trades.length) return 5
+  return trades.some((trade) => trade.id === post.designation.id) ? 4 : undefined
+}
+
+/** Who works at night goes on to do so in the next month. */
+function lastShiftOf(rows: RecordOf<'allocation'>[]): string | null | undefined {
+  const runs = rows.flatMap((row) => valuesOf(row).allocationPeriod ?? [])
+  return runs.sort((one, other) => String(one.min).localeCompare(String(other.min))).at(-1)?.shiftCode
 }
 
 /** Nothing when it was taken back. */

@@ -1,4 +1,5 @@
 /** Who worked at each site on a day, shift by shift, and what proves it. A guard finds himself only. */
+import type { RecordOf } from 'core/brxl/records'
 import { getShiftItem } from 'core/utils/vyx-payroll-engine/customer-shifts'
 import { minutesOf } from 'core/utils/vyx-payroll-engine/time-slots'
 import { vyxUtility } from 'core/utils/vyx-utility'
@@ -118,7 +119,7 @@ export const gpsAttendance: ReportSource<CustomerBlock[]> = {
 }
 
 async function blocksOf(firm: Firm, day: Day, shifts: Shift[], shown = (entry: GuardEntry): GuardEntry => entry): Promise<CustomerBlock[]> {
-  const proofs = await proofsOf(firm, day)
+  const proofs = await proofsOf(firm, day, shifts)
   const stays = await staysAtSites(firm, shifts)
   const entries = new Map(shifts.map((shift, at) => [shift, shown(entryOf(shift, proofs(shift), stays[at]))]))
   return [...grouped(shifts, ({ customerId }) => customerId).values()].map((ofCustomer) => ({
@@ -164,18 +165,34 @@ function spanOf(start: string, inTime: Parameters<typeof minutesOf>[0], outTime:
 }
 
 /** The approved verifications of a shift at its site. */
-async function proofsOf(firm: Firm, { start, end }: Day): Promise<(shift: Shift) => string[]> {
+async function proofsOf(firm: Firm, { start, end }: Day, shifts: Shift[]): Promise<(shift: Shift) => string[]> {
   const found = await firm.find('AV', `avStatus == "approved" and ${madeAround({ start, end })}`)
-  const keyOf = (employeeId?: number, customerId?: number, locationCode?: string) => [employeeId, customerId, locationCode].join('/')
+  const keyOf = (...place: (string | number | undefined)[]) => place.join('/')
   const known = grouped(found, (row) => {
     const { employeeId, customerId, locationCode } = valuesOf(row)
     return keyOf(idOf(employeeId), idOf(customerId), chosenText(locationCode))
   })
-  return ({ employeeId, customerId, locationCode, to }) =>
-    (known.get(keyOf(employeeId, customerId, locationCode)) ?? [])
+  const planned = new Set(
+    shifts.map(({ employeeId, customerId, locationCode, shiftCode }) => keyOf(employeeId, customerId, locationCode, shiftCode)),
+  )
+  return (shift) => {
+    const { employeeId, customerId, locationCode, to } = shift
+    const place = keyOf(employeeId, customerId, locationCode)
+    return (known.get(place) ?? [])
+      .filter((row) => !isOfOtherShift(row, shift))
       .map(timeOf)
       .filter((time) => time >= start && time >= dayBefore(to) && time < (to > end ? to : end))
       .sort()
+  }
+
+  /** Who works two shifts at a site proves each of them, also when the first began last night. */
+  function isOfOtherShift(row: RecordOf<'AV'>, { employeeId, customerId, locationCode, shiftCode, allocation }: Shift): boolean {
+    const named = chosenText(valuesOf(row).shiftCode)
+    if (!named || named === shiftCode) return false
+    const hours = getShiftItem(allocation.contract?.customerRow, locationCode, named)
+    const lastNight = spanOf(dayBefore(start), hours?.inTime, hours?.outTime)
+    return timeOf(row) < lastNight.to || planned.has(keyOf(employeeId, customerId, locationCode, named))
+  }
 }
 
 /** Until then the same shift of last night runs, whose proofs are its own. */
