@@ -11,7 +11,7 @@ import { roundMoney } from './money'
 import { nameOf } from './names'
 import { monthTitle, type PayMonth } from './pay-month'
 import { type Draft, type Payee, totalOf } from './payslip-parts'
-import { storedLines, wholeLines } from './wage-lines'
+import { amountsOf, storedLines, wholeLines } from './wage-lines'
 
 export interface Stored {
   outcomes: Outcome[]
@@ -94,15 +94,16 @@ async function storeDraft(
 
 type Lines = FieldsOf<'payslips'>['contractSalaryItems']
 
-/** Somebody has edited payslips: no run changes them any more, and their lines follow, unless he has edited these as well. */
+/** Somebody has edited payslips: no run changes them any more. Their lines follow changed amounts, unless he has edited these as well. */
 export async function markCorrected(txn: TxnRun) {
   const firm = firmOf(txn)
-  const before = new Map((txn.before as RecordOf<'payslips'>[]).map((payslip) => [payslip.id, storedLines(valuesOf(payslip))]))
+  const before = new Map((txn.before as RecordOf<'payslips'>[]).map((payslip) => [payslip.id, valuesOf(payslip)]))
   const corrected: RecordOf<'payslips'>[] = []
   for (const payslip of txn.records as RecordOf<'payslips'>[]) {
-    const lines = storedLines(valuesOf(payslip))
-    const isDividedByHand = !isDeepStrictEqual(lines, before.get(payslip.id))
-    const contractSalaryItems = isDividedByHand ? undefined : (wholeLines(valuesOf(payslip), lines) as Lines)
+    const [old, values] = [before.get(payslip.id)!, valuesOf(payslip)]
+    const lines = storedLines(values)
+    const isOutdated = isDeepStrictEqual(lines, storedLines(old)) && !isDeepStrictEqual(amountsOf(values), amountsOf(old))
+    const contractSalaryItems = isOutdated ? (wholeLines(values, lines) as Lines) : undefined
     corrected.push(...(await firm.edit('payslips', [payslip], { contractSalaryItems }, { attributes: { computed: null } })))
   }
   return corrected

@@ -10,6 +10,8 @@ const deductions = ['pf', 'esi', 'professionalTax', 'lwfDeduction', 'advance', '
 
 type Head = (typeof earningHeads)[number] | (typeof deductions)[number]
 
+export const amountsOf = (payslip: { [Id in Head]?: number | null }) => [...earningHeads, ...deductions].map((head) => payslip[head] ?? 0)
+
 export const storedLines = (payslip: ValuesOf<'payslips'>) => linesOf(payslip.contractSalaryItems) as SalaryLine[]
 
 export function wageLines(payslip: ValuesOf<'payslips'>) {
