@@ -6,10 +6,13 @@ import { expect, type RunningSystem, test } from './system'
 let numbers = 0
 
 /** Somebody who is invited by his mobile number and signs in for the first time. */
-async function arriveInvited(page: Page, system: RunningSystem, { breaks = false } = {}) {
+async function arriveInvited(page: Page, system: RunningSystem, { breaks = false, isActivated = false } = {}) {
   const firm = await makeFirm(system)
   const mobile = String(9_000_000_000 + process.pid * 1000 + ++numbers)
-  await firm.ask('/txn/apply', { txnId: 'createTeamMember', id: null, userInput: { name: 'Mira', mobile }, doctypeId: 'addressbook' })
+  const apply = (txnId: string, id: number | null, userInput = {}) =>
+    firm.ask('/txn/apply', { txnId, id, userInput, doctypeId: 'addressbook' })
+  const [{ id }] = await apply('createTeamMember', null, { name: 'Mira', mobile })
+  if (isActivated) await apply('teamActivate', id)
   await page.goto('/')
   await page.getByRole('button', { name: 'Forgot password?' }).click()
   await onTop(page).getByLabel('Brixholm Handle').fill('brixholm')
@@ -43,6 +46,13 @@ test('an invited person joins the team and stands on its home screen, although h
   expect(await readMessage(page)).toBe('No network connection')
   await onTop(page).getByRole('button', { name: 'Accept' }).click()
   await expectHome(page)
+})
+
+test('who was taken into the team before his first sign-in reads how he comes there', async ({ page, system }) => {
+  await arriveInvited(page, system, { isActivated: true })
+  await onTop(page).getByRole('button', { name: 'Accept' }).click()
+  expect(await readMessage(page)).toContain('gives you your Employee Id and password')
+  await expect(onTop(page).getByRole('button', { name: 'Accept' })).toHaveCount(0)
 })
 
 test('a person without a business is told what is missing and sets one up without signing in again', async ({ page, system }) => {

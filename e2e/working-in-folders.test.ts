@@ -197,6 +197,18 @@ test('in a folder that another firm shares everything reaches that firm, and the
   expect(await namesOf(partner)).toEqual(['Day of the partner'])
 })
 
+test('whom a record names in a folder that another firm keeps for itself has no button that opens him', async ({ page, system }) => {
+  const { owner, partner, offer } = await makePartners(system)
+  const ravi = await create(owner.ask, 'employees', 'Ravi', { employeeName: 'Ravi' })
+  await create(owner.ask, 'leaves', 'Of Ravi', { employeeId: [ravi.id] })
+  await offer('leaves', { txns: ['list', 'view', 'edit'] })
+  await acceptFolder(partner.ask)
+  await openFolder(page, partner, 'Partners', `Shared with you Guards of ${owner.handle}`, 'Shared with you Leaves')
+  await rows(page).click()
+  await expect(field(page, 'employeeId').getByRole('button', { name: 'Remove' })).toBeVisible()
+  await expect(field(page, 'employeeId').getByRole('button', { name: 'Open' })).toHaveCount(0)
+})
+
 test('a name that looks like markup is shown, searched and picked as it stands', async ({ page, system }) => {
   const firm = await makeFirm(system)
   const name = '"><b onclick=alert(1)>{{ 6 * 7 }}</b>'

@@ -1,5 +1,6 @@
 import type { Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
+import type { AfterCommit } from 'server/db/after-commit'
 import type { Folder } from 'server/records/folder'
 import type { Place } from 'server/records/places'
 import type { RecordRow, RowChange } from 'server/records/tables'
@@ -23,8 +24,11 @@ export interface FolderWork {
 }
 
 export interface WrittenRun {
+  system: System
   db: Db
   businessId: number
   /** In which somebody made the changes. None for the server's own work. */
   session?: Session
+  /** As for `session`. */
+  afterCommit?: AfterCommit
 }

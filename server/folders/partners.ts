@@ -17,13 +17,12 @@ import type { StoredRecord } from 'server/records/stored-record'
 import type { RecordRow, RowChange } from 'server/records/tables'
 import { Refusal } from 'server/refusal'
 import { raiseTakers } from 'server/settings/change'
-import { offerFolders } from 'server/settings/offers'
+import { announceAccess, offerFolders, senderOf } from 'server/settings/offers'
 import { refuseLostSites } from 'server/settings/site-codes'
-import type { System } from 'server/system'
 import { type Firm, rule } from 'server/txns/firm'
 import { editRecords } from 'server/txns/record-changes'
 import type { RecordRun, TxnRun } from 'server/txns/txn-run'
-import type { FolderWork } from './folder-work'
+import type { FolderWork, WrittenRun } from './folder-work'
 import { numberOf, sendLater } from './team'
 
 export const partners: FolderWork = {
@@ -31,8 +30,10 @@ export const partners: FolderWork = {
     for (const { before, after } of changes) if (before && !after.deleted) await keepSites(txn, before, after)
     return findBusinesses(txn, changes)
   },
-  async written({ db, businessId }, changes) {
-    if (changes.some(({ before, after }) => !vyxUtility.isEqual(accessOf(before), accessOf(after)))) await raiseTakers(db, businessId)
+  async written(run, changes) {
+    const changed = changes.filter(({ before, after }) => !vyxUtility.isEqual(accessOf(before), accessOf(after)))
+    if (changed.length) await raiseTakers(run.db, run.businessId)
+    if (changed.length) await tellBusinesses(run, changed)
     return false
   },
   plain: true,
@@ -51,10 +52,37 @@ function keepSites({ db }: RecordRun, before: RecordRow, after: RecordRow) {
   })
 }
 
+interface Access {
+  id: number
+  business: number
+  groups: string[]
+}
+
 /** A partner's groups decide which folders his business sees. */
-function accessOf(row?: RecordRow) {
+function accessOf(row?: RecordRow): Access | null {
   const business = row?.deleted ? undefined : row?.attributes.partnerBusinessId
-  return business ? { business, groups: valuesOf(row).groups ?? [] } : null
+  return business ? { id: Number(row!.id), business: Number(business), groups: (valuesOf(row).groups as string[]) ?? [] } : null
+}
+
+/** Of several records of one business the oldest counts, also when it has just gone. */
+async function tellBusinesses({ system, db, session, businessId, afterCommit }: WrittenRun, changes: RowChange[]) {
+  if (session?.businessId !== businessId || !afterCommit) return
+  const [before, after] = [changes.map((change) => accessOf(change.before)), changes.map((change) => accessOf(change.after))]
+  const businesses = new Set([...before, ...after].flatMap((access) => access?.business ?? []))
+  businesses.delete(businessId)
+  const others = await db.rows<Access>(
+    `select id, vyx_number(attributes ->> 'partnerBusinessId') as business, coalesce(attributes -> 'customFields' -> 'groups', '[]') as groups
+     from applications.docs
+     where owner_business_id = $1 and type = 'partners' and deleted_at is null and id <> all($2::bigint[])
+       and vyx_number(attributes ->> 'partnerBusinessId') = any($3::bigint[])`,
+    [businessId, changes.map((change) => change.after.id), [...businesses]],
+  )
+  const groupsIn = (records: (Access | null)[], business: number) =>
+    [...others, ...records]
+      .filter((access) => access?.business === business)
+      .reduce((oldest, access) => (oldest && oldest.id < access!.id ? oldest : access), null)?.groups
+  const occasion = { system, db, afterCommit, from: senderOf(session) }
+  for (const business of businesses) await announceAccess(occasion, business, groupsIn(before, business), groupsIn(after, business))
 }
 
 const handleOf = (row?: RecordRow) =>
@@ -83,7 +111,7 @@ async function findBusinesses({ db }: RecordRun, changes: RowChange[]): Promise<
 export async function publishFolders(txn: TxnRun) {
   const { records } = txn
   for (const { name, businessId } of records) {
-    const offered = await offerFolders(txn, Number(businessId))
+    const offered = await offerFolders({ ...txn, from: senderOf(txn.session) }, Number(businessId))
     if (offered === 0) throw new Refusal(422, `Nothing is shared with "${name}" that it has not taken yet.`)
   }
   return records
@@ -95,7 +123,7 @@ export function joinBusinesses(txn: TxnRun) {
 
 /** Without a code it makes one to pass on. With the code of another business both become partners. */
 async function applyPartnership(txn: TxnRun): Promise<StoredRecord[]> {
-  const { system, db, session, folder, input } = txn
+  const { db, session, folder, input } = txn
   const code = textsIn(input, 'srcAccountContainerAddressbookId').srcAccountContainerAddressbookId.trim()
   const own = folder.ownerBusinessId
   const from = { id: own, name: session.env.businessName }
@@ -114,21 +142,17 @@ async function applyPartnership(txn: TxnRun): Promise<StoredRecord[]> {
     [JSON.stringify({ partnershipCode: code }), own],
   )
   if (!issuer) throw new Refusal(422, 'This partnership code is not valid, or was used already.')
-  await addPartner(system, db, own, issuer.businessId, session.userId)
-  await addPartner(system, db, issuer.businessId, own, issuer.userId)
+  await addPartner(txn, own, issuer.businessId, session.userId)
+  await addPartner(txn, issuer.businessId, own, issuer.userId)
   const message = `${from.name} is your partner now.`
   await notify(txn, { type: 'standardMessage', from, attributes: { message } }, [{ userId: issuer.userId }])
   return []
 }
 
-/** As a record of `partners`, whose groups decide what it gets, and as an account of the address book. */
-async function addPartner(system: System, db: Db, owner: number, partner: number, createdBy: number) {
-  const [{ handle, name }] = await db.rows<{ handle: string; name: string }>(
-    `select b.handle, coalesce(s.value #>> '{name}', b.handle) as name
-     from directory.businesses b left join applications.settings s
-       on s.owner_business_id = b.id and s.business_id = b.id and s.setting_type = 'profile' where b.id = $1`,
-    [partner],
-  )
+/** As a record of `partners`, whose groups decide what it gets, and as an account of the address book. It is offered what it gets. */
+async function addPartner(txn: TxnRun, owner: number, partner: number, createdBy: number) {
+  const { system, db } = txn
+  const { handle, name } = await businessNamed(db, partner)
   const isKnown = await partnerEnvOf(db, owner, partner)
   const addTo = async (firm: Firm) => {
     if (!isKnown) await firm.create('partners', { bxhandle: handle }, { name })
@@ -137,6 +161,17 @@ async function addPartner(system: System, db: Db, owner: number, partner: number
     await firm.create('addressbook', {}, { type: 'accounts', name, attributes: { type: 'accounts', businessId: partner } })
   }
   await system.inFirm(owner, addTo, { createdBy, db })
+  if (!isKnown) await offerFolders({ ...txn, from: { id: owner, name: (await businessNamed(db, owner)).name } }, partner)
+}
+
+async function businessNamed(db: Db, id: number): Promise<{ handle: string; name: string }> {
+  const [business] = await db.rows<{ handle: string; name: string }>(
+    `select b.handle, coalesce(s.value #>> '{name}', b.handle) as name
+     from directory.businesses b left join applications.settings s
+       on s.owner_business_id = b.id and s.business_id = b.id and s.setting_type = 'profile' where b.id = $1`,
+    [id],
+  )
+  return business
 }
 
 /** Gives an account without a business one of its own, with the same folders as the caller's. */

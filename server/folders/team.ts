@@ -2,8 +2,9 @@
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { disableAccounts, enableAccounts } from 'server/accounts/account-changes'
 import { countTry } from 'server/accounts/attempts'
+import { handleWithoutBusiness } from 'server/accounts/environment'
 import type { Db } from 'server/db'
-import { notify } from 'server/notifications'
+import { type Addressee, notify } from 'server/notifications'
 import { india, plainNumber } from 'server/outbox/countries'
 import { withoutLinks } from 'server/outbox/without-links'
 import type { StoredRecord } from 'server/records/stored-record'
@@ -38,7 +39,11 @@ export async function inviteTeam(txn: TxnRun) {
 export async function acceptInvitation(txn: TxnRun) {
   const { session, folder, records } = txn
   if (session.businessId !== undefined && session.businessId !== folder.ownerBusinessId) {
-    throw new Refusal(422, 'You belong to a business already. Leave it before you join another one.')
+    const { businessName, loginName } = session.env
+    throw new Refusal(
+      422,
+      `This login belongs to ${businessName}. To join, sign out and sign in with the Brixholm Handle "${handleWithoutBusiness}" and the Employee Id "${loginName}". "Forgot password?" gives you a password.`,
+    )
   }
   if (session.businessId === undefined) {
     const author = { createdBy: session.userId, db: txn.db }
@@ -105,15 +110,16 @@ export async function inviteMember(txn: TxnRun, member: StoredRecord) {
   const known = await accountsOf(db, number)
   const from = { id: folder.ownerBusinessId, name: session.env.businessName }
   const attributes = { businessId: from.id, addressbookId: member.id }
-  // A number that nobody has proved gets its news when somebody does.
-  const proved = known.filter(({ isVerified }) => isVerified).map(({ id }) => ({ userId: id }))
-  if (proved.length === 0) await openAccountOf(db, number)
-  await notify(txn, { type: 'inviteTeamMember', from, attributes }, proved.length > 0 ? proved : [number])
+  // A number that nobody has proved gets its news when somebody does. A login of another business cannot accept.
+  const proved = known.filter(({ isVerified }) => isVerified)
+  const mayAccept = proved.some(({ businessId }) => businessId === null || businessId === from.id)
+  if (!mayAccept) await openAccountOf(db, number)
+  const addressees: Addressee[] = proved.map(({ id }) => ({ userId: id }))
+  await notify(txn, { type: 'inviteTeamMember', from, attributes }, mayAccept ? addressees : [...addressees, number])
 
-  const way =
-    proved.length > 0
-      ? ''
-      : ' Your Brixholm Handle is "brixholm" and your Employee Id this number; "Forgot password?" gives you a password.'
+  const way = mayAccept
+    ? ''
+    : ` Your Brixholm Handle is "${handleWithoutBusiness}" and your Employee Id this number; "Forgot password?" gives you a password.`
   const text = `${withoutLinks(from.name ?? '')} invites you to join its team. Sign in at ${system.config.publicUrl} to answer.${way}`
   await sendLater(txn, number, 'Invitation', text)
 }

@@ -79,6 +79,23 @@ describe.each(testEngines)('contacts, groups and devices on %s', (engine) => {
     expect((await mira.post('/shells/list')).status).toBe(401)
   })
 
+  it('invites who works elsewhere to a login of his own, and says how he comes there', async () => {
+    const [old, boss] = [await test.signUp('former'), await test.signUp('wanting')]
+    const number = { name: 'Nita', mobile: '9000033311' }
+    const [member] = await old.apply('addressbook', 'createTeamMember', null, number)
+    const nita = await arrive(number.mobile)
+    await nita.apply('addressbook', 'teamAccept', member.id, {}, { targetBusinessId: old.businessId })
+
+    const [invited] = await boss.apply('addressbook', 'createTeamMember', null, number)
+    expect(test.messages().at(-1)?.text).toContain('Your Brixholm Handle is "brixholm"')
+    const accept = (client: TestClient) => client.apply('addressbook', 'teamAccept', invited.id, {}, { targetBusinessId: boss.businessId })
+    expect(await accept(nita)).toEqual(refused(422, 'Handle "brixholm" and the Employee Id "9000033311"'))
+    await old.apply('addressbook', 'teamTerminate', member.id)
+    const again = await arrive(number.mobile)
+    expect(await notifications(again)).toMatchObject([{ type: 'inviteTeamMember', attributes: { addressbookId: invited.id } }])
+    expect(await accept(again)).toMatchObject([{ status: 'accepted' }])
+  })
+
   it('moves people between groups, with the rights that go along', async () => {
     const boss = await test.signUp('grouping', { mobile: '9845033333' })
     const ravi = await joinAs(test, boss.businessId, 'ravi', ['team'])

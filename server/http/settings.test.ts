@@ -248,6 +248,36 @@ describe.each(testEngines)('settings on %s', (engine) => {
     expect((await stranger.post('/notifications/list', {})).body.rowCount).toBe(100)
   })
 
+  it('tells a partner what he gets and loses with his groups, and asks nobody what a colleague has answered', async () => {
+    const [owner, partner] = [await test.signUp('regrouping-firm'), await test.signUp('regrouped-firm')]
+    const colleague = await joinAs(test, partner.businessId, 'second', ['admin'])
+    const news = async (client: TestClient) =>
+      (await client.post('/notifications/list', {})).body.result.map(({ type, attributes }: any) => [
+        type,
+        attributes.folderValue.label,
+        attributes.allowUserAction,
+      ])
+    await write(owner, { [`folders.folder.${owner.businessId}.holidays.txn`]: { list: { sharedGroups: ['customers'] } } })
+    const [{ id }] = await owner.apply('partners', 'create', null, { name: 'Partner', bxhandle: 'regrouped-firm', groups: ['customers'] })
+    expect(await news(colleague)).toEqual([['publishFolder', 'Business Holidays', true]])
+    const [{ attributes }] = (await partner.post('/notifications/list', {})).body.result
+    await partner.post('/settings/applyTransaction', { txnId: 'subscribeFolder', userInput: attributes })
+    expect(await news(colleague)).toEqual([['publishFolder', 'Business Holidays', false]])
+
+    for (const isOn of [false, true]) await write(owner, { [`folders.folder.${owner.businessId}.holidays.enabled`]: isOn })
+    await owner.apply('partners', 'edit', id, { groups: ['suppliers'], city: 'Pune' })
+    await owner.apply('partners', 'edit', id, { city: 'Goa' })
+    await owner.apply('partners', 'edit', id, { groups: ['customers'] })
+    const [again] = await owner.apply('partners', 'create', null, { name: 'Same', bxhandle: 'regrouped-firm', groups: ['suppliers'] })
+    await owner.apply('partners', 'delete', id)
+    await owner.apply('partners', 'delete', again.id)
+    const [taken, lost] = [
+      ['publishFolder', 'Business Holidays', false],
+      ['unPublishFolder', 'Business Holidays', true],
+    ]
+    expect(await news(partner)).toEqual([lost, taken, lost, taken, lost, taken])
+  })
+
   it('shares a folder with a group of partners, for as long as the owner wants', async () => {
     const [owner, partner, stranger] = [
       await test.signUp('owner-firm'),

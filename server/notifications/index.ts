@@ -18,7 +18,7 @@ interface Notice {
 }
 
 /** A person, or a number whose owner has not signed in yet. */
-interface Addressee {
+export interface Addressee {
   userId?: number
   mobile?: string
   mobileCountryId?: number

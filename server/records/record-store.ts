@@ -1,6 +1,7 @@
 import type { DoctypeArgs } from 'core/lib/vyx-doctypes'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import type { Session } from 'server/accounts/sessions'
+import type { AfterCommit } from 'server/db/after-commit'
 import { createSequences, type Sequences } from 'server/instance/sequences'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
@@ -31,13 +32,24 @@ interface Pending extends RowChange {
   folder: FolderPlan
 }
 
+/** Who makes the changes. The server itself is nobody. */
+interface Author {
+  /** It stays open when the changes end his others. */
+  session?: Session
+  afterCommit?: AfterCommit
+}
+
 const mostAhead = 100
 
 /** Of a record. Whoever opens the list of its folder waits for all of them. */
 const mostMillionLetters = 4
 
-/** `session` is the one in which somebody makes the changes; it stays open when they end his others. */
-export function createRecordStore(system: System, args: DoctypeArgs, connection: Connection, session?: Session): RecordStore {
+export function createRecordStore(
+  system: System,
+  args: DoctypeArgs,
+  connection: Connection,
+  { session, afterCommit }: Author = {},
+): RecordStore {
   const { doctypes, workOf } = system
   const records = createRecords(doctypes, args, connection)
   const locked = new Map<string, RecordRow>()
@@ -81,7 +93,7 @@ export function createRecordStore(system: System, args: DoctypeArgs, connection:
       }
       const byFolder = [...grouped(written, ({ folder }) => folder.id).values()]
       for (const changes of byFolder) await noteFiles(changes)
-      const run = { db: connection.db, businessId: Number(args.businessId), session }
+      const run = { system, db: connection.db, businessId: Number(args.businessId), session, afterCommit }
       let changedMore = false
       for (const changes of byFolder) changedMore = (await workOf(changes[0].folder).written?.(run, changes)) || changedMore
       if (changedMore) forget()

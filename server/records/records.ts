@@ -47,6 +47,8 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
   const rows = new Map<string, RecordRow | null>()
   const names = new Map<string, string | null>()
   const files = new Map<number, NamedFile>()
+  /** The names of those whose people have made records here. */
+  const partners = new Map<number, string>()
   const built = new Map<string, StoredRecord>()
   const origins = new WeakMap<StoredRecord, Origin>()
   const people = folderPlan(doctypes, args, peopleFolder)
@@ -64,6 +66,7 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
         wanted = referencesOf(reached)
       }
       await readNames(wanted)
+      await readPartners(followed)
       if (folder.table.ofContacts) await notePolicies(connection.db, followed)
       const fields = fileFields(doctypes, args, folder)
       const uploaded = followed.flatMap((row) => filesIn(fields, valuesOf(row))).filter((id) => !files.has(id))
@@ -136,6 +139,27 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
     }
   }
 
+  async function readPartners(followed: RecordRow[]) {
+    const businesses = new Set(followed.flatMap((row) => partnerOf(creatorRow(row)) ?? []))
+    const unknown = [...businesses].filter((id) => !partners.has(id))
+    if (unknown.length === 0) return
+    const found = await connection.db.rows<{ id: number; name: string }>(
+      `select b.id, coalesce(s.value #>> '{name}', b.handle) as name
+       from directory.businesses b left join applications.settings s
+         on s.owner_business_id = b.id and s.business_id = b.id and s.setting_type = 'profile' where b.id = any($1::bigint[])`,
+      [unknown],
+    )
+    for (const { id, name } of found) partners.set(id, name)
+  }
+
+  function creatorRow({ createdBy }: RecordRow): RecordRow | null | undefined {
+    return people && createdBy !== null ? rows.get(keyOf(people, createdBy)) : undefined
+  }
+
+  function partnerOf(person?: RecordRow | null): number | undefined {
+    return person && person.ownerBusinessId !== args.businessId ? person.ownerBusinessId : undefined
+  }
+
   function build(folder: FolderPlan, row: RecordRow, level: number): StoredRecord {
     const { customFields: stored = {}, ...others } = row.attributes
     const customFields = { ...stored }
@@ -179,13 +203,16 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
     return record
   }
 
-  function creatorOf({ createdBy }: RecordRow, level: number): Pick<StoredRecord, 'createdBy' | 'createdByUserName'> {
+  /** Several businesses may have an "admin": who belongs to another one is shown with its name. */
+  function creatorOf(record: RecordRow, level: number): Pick<StoredRecord, 'createdBy' | 'createdByUserName'> {
+    const { createdBy } = record
     if (createdBy === null) return { createdBy: [] }
     if (level > 0) return { createdBy: [{ id: createdBy }] }
-    const row = people ? rows.get(keyOf(people, createdBy)) : undefined
-    const employeeName = personName(row) || undefined
-    const isForeign = row && row.ownerBusinessId !== args.businessId
-    const creator = isForeign ? { id: createdBy, attributes: { customFields: { employeeName } } } : pick(peopleFolder, createdBy, 1)
+    const row = creatorRow(record)
+    const partner = partnerOf(row)
+    const name = personName(row) || undefined
+    const employeeName = partner ? `${name ?? createdBy} (${partners.get(partner)})` : name
+    const creator = partner ? { id: createdBy, attributes: { customFields: { employeeName } } } : pick(peopleFolder, createdBy, 1)
     return { createdBy: [creator], createdByUserName: employeeName }
   }
 }

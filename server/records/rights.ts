@@ -1,6 +1,7 @@
 /** Who may do what with which records, asked of the doctype engine; and the same rule as a condition of a query. */
 import { expressionsOf } from 'core/brxl/components/per-library'
 import { keptPerSettings } from 'core/brxl/components/settings'
+import { isWritten } from 'core/brxl/components/written-texts'
 import { type DoctypeArgs, isForPartner, type PermissionRule, permissionRule, type TxnDef, type VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { searchedOnce } from 'expressions/compile/sql'
 import { type ExprNode, isOfUser, parse, processNodes, toExprString } from 'expressions/parse'
@@ -24,6 +25,14 @@ export function mayOnAll(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: str
 export function rightOn(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, txnId: string): (record: StoredRecord) => boolean {
   const open = openRule(doctypes, args, folderId, txnId)
   return typeof open === 'boolean' ? () => open : (record) => permittedTxns(doctypes, args, folderId, record).has(txnId)
+}
+
+/** Whether the caller may run a transaction as such, and only what has become of the record is against it. */
+export function isPastStep(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, txnId: string, record: StoredRecord): boolean {
+  const txns = doctypes.queryDoctype(args)<TxnDef[]>(folderId, [{ txns: 1 }], [[{ row: record }]])
+  const { permissions, conditions } = txns?.find(({ id }) => id === txnId) ?? {}
+  if (args.shared || !isWritten(conditions)) return false
+  return !isWritten(permissions) || Boolean(expressionsOf(doctypes).run({ row: record }, args)({ expr: permissions, isRule: true }))
 }
 
 /**
@@ -52,10 +61,13 @@ function allTexts(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, te
 
 /** The SQL of one condition. Throws what is wrong with the text. */
 export function booleanCondition(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, text: string): string {
-  const statements = doctypes.parseExprToSql(args)(text, { doctypeId: folderId, isRule: true })
+  const statements = doctypes.parseExprToSql(args)(withPlainCreators(text), { doctypeId: folderId, isRule: true })
   if (statements.length !== 1 || statements[0].type !== 'boolean') throw new Error('It must be one condition.')
   return searchedOnce(statements[0].dbExpr)
 }
+
+/** A creator may belong to a partner. His number is compared as it stands, and not looked up among the people of the business. */
+const withPlainCreators = (text: string) => text.replace(/\bcreatedBy\[0\]\.id\b/g, 'createdBy.id')
 
 function ruleOf(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, txnId: string): PermissionRule {
   const txns = doctypes.queryDoctype(args)<TxnDef[]>(folderId, [{ txns: 1 }], [[{ row: anyRecord }]])

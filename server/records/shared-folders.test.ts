@@ -64,9 +64,20 @@ describe('a folder that is shared with a partner', () => {
       expect.objectContaining({ name: 'Mill', attributes: { customFields: { city: 'Pune' } } }),
     ])
     const [own] = await owner.list('orders1')
-    const boss = { id: partner.employeeId, attributes: { customFields: { employeeName: 'boss' } } }
-    expect(own).toMatchObject({ createdBy: [boss], createdByUserName: 'boss' })
+    const boss = { id: partner.employeeId, attributes: { customFields: { employeeName: 'boss (partner Ltd)' } } }
+    expect(own).toMatchObject({ createdBy: [boss], createdByUserName: 'boss (partner Ltd)' })
     expect(own.createdBy[0]).toEqual(boss)
+  })
+
+  it('shows people of the partner what they made, where the rule asks for that', async () => {
+    const own = shared('view', ['buyers'], 'createdBy[0].id == env.employee.id')
+    await configure(test, owner.businessId, {
+      folders: { notes: { label: 'Notes', txn: { create: shared('create', ['buyers']), view: own } } },
+    })
+    const notes = `notes__${owner.businessId}`
+    await owner.apply('notes', 'create', null, { name: 'of the owner' })
+    await partner.apply(notes, 'create', null, { name: 'of the partner' })
+    expect(await partner.list(notes)).toMatchObject([{ name: 'of the partner' }])
   })
 
   it('names no record that the partner does not find there himself', async () => {

@@ -19,7 +19,7 @@ import type { Change } from './change'
 import { followConstraints } from './constraints'
 import type { Edit } from './edits'
 import { applySwitches } from './modules'
-import { announceSharing } from './offers'
+import { announceSharing, announceSwitch } from './offers'
 import { foldersOf, withValueAt } from './tree'
 import { refuseTemplate } from './trial'
 
@@ -83,7 +83,10 @@ export const writeSwitch =
     if (!stored) throw new Refusal(422, 'This folder does not exist.')
     if (!stored[allowedBy]) throw new Refusal(422, `This cannot be switched for the folder "${stored.label}".`)
     const switched = { ...stored, [key]: posted === true }
-    if (key === 'enabled') applySwitches(change, folderSwitchEdits(change.before)(id, posted === true))
+    if (key === 'enabled') {
+      applySwitches(change, folderSwitchEdits(change.before)(id, posted === true))
+      change.afterwards(() => announceSwitch(change, stored, switched))
+    }
     return switched
   }
 

@@ -2,7 +2,7 @@
 import { randomBytes } from 'node:crypto'
 import type { FolderRow } from 'core/lib/vyx-doctypes'
 import { countTry } from 'server/accounts/attempts'
-import { businessOf } from 'server/accounts/sessions'
+import { businessOf, type Session } from 'server/accounts/sessions'
 import { idIn } from 'server/body'
 import type { Db } from 'server/db'
 import { administratorsOf, type NoticeType, notify } from 'server/notifications'
@@ -11,34 +11,60 @@ import type { Change } from './change'
 import { isSharedWith } from './shared-folders'
 import { entryOf, folderKey, foldersOf } from './tree'
 
-/** A change of the settings, or a transaction. */
-type Occasion = Pick<Change, 'system' | 'db' | 'session' | 'afterCommit'>
+/** A change of the settings, or of a partner. */
+interface Occasion extends Pick<Change, 'system' | 'db' | 'afterCommit'> {
+  /** The business that tells another one something. */
+  from: { id: number; name?: string }
+}
 
 interface Partner {
   businessId: number
   groups: string[]
 }
 
+/** Groups of a partner; nothing while he is none. */
+type Access = string[] | undefined
+
 /** After a folder's sharing was changed: who gets something now is offered the folder, who gets nothing any more is told. */
 export async function announceSharing(change: Change, before: FolderRow, after: FolderRow) {
+  const occasion = occasionOf(change)
   for (const partner of await partnersOf(change.db, change.businessId)) {
     const [had, has] = [before, after].map((folder) => isSharedWith(folder, partner.groups))
-    if (has && !had) await offerFolder(change, partner, after)
-    if (had && !has) await tellPartner(change, partner.businessId, 'unPublishFolder', after)
+    if (has && !had) await tellPartner(occasion, partner.businessId, 'publishFolder', after)
+    if (had && !has) await tellPartner(occasion, partner.businessId, 'unPublishFolder', after)
   }
+}
+
+/**
+ * After a partner came, went or changed his groups: he is offered what he gets now, and told what he gets no more. His record is
+ * stored in any case, so what is too much for a day is not told.
+ */
+export async function announceAccess(occasion: Occasion, businessId: number, before: Access, after: Access) {
+  const { system, db, from } = occasion
+  for (const folder of Object.values(foldersOf(await system.settings.treeOf(db, from.id), from.id))) {
+    const [had, has] = [before, after].map((groups) => groups !== undefined && isSharedWith(folder, groups))
+    if (had === has || !(await mayTell(occasion, businessId))) continue
+    await tell(occasion, businessId, has ? 'publishFolder' : 'unPublishFolder', folder)
+  }
+}
+
+/** After a folder was switched off or on: partners find it as long as the owner does. */
+export function announceSwitch(change: Change, before: FolderRow, after: FolderRow) {
+  const found = (folder: FolderRow) => (folder.enabled ? folder : { ...folder, txn: {} })
+  return announceSharing(change, found(before), found(after))
 }
 
 /** Offers one partner every folder that he gets and has not taken. Answers how many. */
 export async function offerFolders(occasion: Occasion, partnerBusinessId: number): Promise<number> {
-  const { system, db, session } = occasion
-  const owner = businessOf(session)
+  const { system, db, from } = occasion
+  const owner = from.id
   const partner = (await partnersOf(db, owner)).find(({ businessId }) => businessId === partnerBusinessId)
   if (!partner) return 0
   const tree = await system.settings.treeOf(db, owner)
   const folders = Object.values(foldersOf(tree, owner))
   const taken = await takenFolders(db, partnerBusinessId, owner)
   const offered = folders.filter((folder) => isSharedWith(folder, partner.groups) && !taken.includes(folder.id ?? ''))
-  for (const folder of offered) await offerFolder(occasion, partner, folder)
+  for (const folder of offered) await tellPartner(occasion, partnerBusinessId, 'publishFolder', folder)
   return offered.length
 }
 
@@ -55,9 +81,10 @@ export async function takeFolder(change: Change, input: Record<string, unknown>)
   if (!shared || !entryOf(shared, folderKey(offer.owner, offer.folder.id))) {
     throw new Refusal(422, 'This folder is not shared with your business any more.')
   }
+  await closeOffers(db, offer.owner, businessId, offer.folder.id)
   if ((await takenFolders(db, businessId, offer.owner)).includes(offer.folder.id)) return
   change.writeTaken(offer.owner, offer.folder.id, { enabled: true })
-  change.afterwards(() => tellPartner(change, offer.owner, 'subscribeFolder', offer.folder))
+  change.afterwards(() => tellPartner(occasionOf(change), offer.owner, 'subscribeFolder', offer.folder))
 }
 
 export async function giveBackFolder(change: Change, { id, targetBusinessId }: Record<string, unknown>) {
@@ -69,7 +96,7 @@ export async function giveBackFolder(change: Change, { id, targetBusinessId }: R
   }
   const folder = change.read<FolderRow>(folderKey(owner, folderId))
   change.writeTaken(owner, folderId, undefined)
-  if (folder) change.afterwards(() => tellPartner(change, owner, 'unSubscribeFolder', folder))
+  if (folder) change.afterwards(() => tellPartner(occasionOf(change), owner, 'unSubscribeFolder', folder))
 }
 
 /** The businesses among the partners, each by its oldest record. */
@@ -93,22 +120,35 @@ async function takenFolders(db: Db, businessId: number, owner: number): Promise<
   return taken.map(({ id }) => id)
 }
 
-function offerFolder(occasion: Occasion, { businessId }: Partner, folder: FolderRow) {
-  return tellPartner(occasion, businessId, 'publishFolder', folder, { offer: randomBytes(18).toString('base64url') })
-}
+const occasionOf = (change: Change): Occasion => ({ ...change, from: senderOf(change.session) })
+
+export const senderOf = (session: Session) => ({ id: businessOf(session), name: session.env.businessName })
 
 /** Anybody can enter any business as his partner, and each notice also shows on the phones of its administrators. */
 const noticesPerDay = { tries: 100, seconds: 24 * 3600 }
 
-async function tellPartner(occasion: Occasion, businessId: number, type: NoticeType, { id, label }: FolderRow, more: object = {}) {
-  const { env } = occasion.session
-  const from = { id: env.businessId!, name: env.businessName }
-  if (!(await countTry(occasion.db, `folders of ${from.id} for ${businessId}`, noticesPerDay))) {
+const mayTell = ({ db, from }: Occasion, businessId: number) => countTry(db, `folders of ${from.id} for ${businessId}`, noticesPerDay)
+
+async function tellPartner(occasion: Occasion, businessId: number, type: NoticeType, folder: FolderRow) {
+  if (!(await mayTell(occasion, businessId))) {
     throw new Refusal(429, 'A partner was told of 100 changes of your shared folders today. Please go on tomorrow.')
   }
-  await notify(
-    occasion,
-    { type, from, attributes: { folderValue: { id, label }, ...more } },
-    await administratorsOf(occasion.db, businessId),
+  await tell(occasion, businessId, type, folder)
+}
+
+async function tell(occasion: Occasion, businessId: number, type: NoticeType, { id = '', label }: FolderRow) {
+  const { db, from } = occasion
+  if (type === 'unPublishFolder') await closeOffers(db, from.id, businessId, id)
+  const offer = type === 'publishFolder' ? { offer: randomBytes(18).toString('base64url') } : {}
+  await notify(occasion, { type, from, attributes: { folderValue: { id, label }, ...offer } }, await administratorsOf(db, businessId))
+}
+
+/** Each administrator is asked. Once one of them has taken the folder, or it is withdrawn, nobody has to answer any more. */
+async function closeOffers(db: Db, owner: number, businessId: number, folderId: string) {
+  await db.rows(
+    `update applications.notifications n set attributes = attributes || '{"allowUserAction": false}', last_modified = now()
+     from directory.users u
+     where n.owner_business_id = $1 and n.type = 'publishFolder' and n.attributes @> $3 and u.id = n.user_id and u.business_id = $2`,
+    [owner, businessId, JSON.stringify({ allowUserAction: true, folderValue: { id: folderId } })],
   )
 }

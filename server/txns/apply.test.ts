@@ -183,7 +183,9 @@ describe.each(testEngines)('transactions on records on %s', (engine) => {
     )
     const [moved] = await apply('approve', id, { rate: 9 })
     expect(moved.attributes.customFields).toMatchObject({ state: { id: 'approved', label: 'APPROVED' }, total: 1, rate: 5 })
-    expect(await apply('approve', id)).toBe('403 You may not run "Approve" on this record.')
+    const past = '403 "Approve" is not possible on this record as it is now. A colleague may have been faster.'
+    expect(await apply('approve', id)).toBe(past)
+    expect(await apply('approve', id, {}, ravi)).toBe('403 You may not run "Approve" on this record.')
     const other = await create()
     expect((await apply('reject', other.id, { remarks: 'late', rate: 1 }, ravi))[0].attributes.customFields).toMatchObject({
       remarks: 'late',
@@ -200,7 +202,9 @@ describe.each(testEngines)('transactions on records on %s', (engine) => {
 
   it('change several records or none', async () => {
     const [first, second] = [await create(), await create({ state: 'approved' })]
-    expect(await apply('approve', [first.id, second.id])).toBe(`403 You may not run "Approve" on Visits ${second.id}.`)
+    expect(await apply('approve', [first.id, second.id])).toMatch(`on Visits ${second.id} as it is now.`)
+    const third = await create({ state: 'approved' })
+    expect(await apply('approve', [first.id, second.id, third.id])).toMatch(`on Visits ${second.id} and 1 more as they are now.`)
     expect((await stored(first.id)).customFields.state).toBe('created')
     expect(await apply('note', [first.id, second.id], { remarks: 'both' })).toHaveLength(2)
   })

@@ -3,7 +3,7 @@ import type { TxnPlan } from 'core/brxl/components/txns/txn-plan'
 import type { Session } from 'server/accounts/sessions'
 import type { Folder } from 'server/records/folder'
 import type { RecordStore } from 'server/records/record-store'
-import { permittedTxns } from 'server/records/rights'
+import { isPastStep, permittedTxns } from 'server/records/rights'
 import type { StoredRecord } from 'server/records/stored-record'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
@@ -41,12 +41,18 @@ export function refuseUnpermitted(
     throw new Refusal(403, `You may not run "${label}" in "${folder}".`)
   // A contact tests for itself who it is: a person answers his invitation, and edits his own entry.
   const knowsItsPeople = table.ofContacts
+  const past: string[] = []
   for (const record of records) {
     const permitted = permittedTxns(doctypes, args, folderId, record)
     const isVisible = permitted.has('view') || permitted.has('list') || knowsItsPeople
     if (permitted.has(txnId) && isVisible && (!personalTxns.includes(txnId) || isHimself(session, record))) continue
     if (args.shared && !isVisible) throw missingRecord()
     const place = records.length > 1 ? `${folder} ${record.id}` : 'this record'
-    throw new Refusal(403, `You may not run "${label}" on ${place}.`)
+    if (!isVisible || !isPastStep(doctypes, args, folderId, txnId, record))
+      throw new Refusal(403, `You may not run "${label}" on ${place}.`)
+    past.push(place)
   }
+  if (past.length === 0) return
+  const places = past.length === 1 ? `${past[0]} as it is` : `${past[0]} and ${past.length - 1} more as they are`
+  throw new Refusal(403, `"${label}" is not possible on ${places} now. A colleague may have been faster.`)
 }

@@ -44,6 +44,7 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
   /** The requests for new records of this transaction that may arrive twice. */
   let claims: Claims = new Map()
   const repetitions = createRepetitions(connection, (request) => expectedRow(session, request))
+  const afterCommit = (work: Follower) => followers.push(work)
   return { prepare, run, attempt, answer, finish }
 
   /** One for each business, and for the answers to its invitations. */
@@ -51,7 +52,7 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
     const key = `${folder.ownerBusinessId}/${folder.args.shared}`
     const known = benches.get(key)
     if (known) return known
-    const store = createRecordStore(system, folder.args, connection, session)
+    const store = createRecordStore(system, folder.args, connection, { session, afterCommit })
     const bench = { store, answerOf: createAnswers(system.doctypes, folder, store.records) }
     benches.set(key, bench)
     return bench
@@ -111,7 +112,6 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
     const records = functions.server.answers ? [] : await readRecords(store, folder, ids)
     if (!functions.server.answers) refuseUnpermitted(system, session, folder, plan, records)
     if (readingTxns.includes(plan.txnId)) return records
-    const afterCommit = (work: Follower) => followers.push(work)
     const txnId = plan.txnId
     const txn = { system, db: connection.db, session, folder, txnId, ids, records, before: records, input, plan, store, afterCommit }
     for (const { prepare } of functions.others) if (prepare) txn.input = await prepare(txn)
