@@ -104,3 +104,14 @@ test('after a while on the first screen every page opens without the network', a
   await page.context().setOffline(false)
   await expect(onTop(page)).toContainText('There are no Leaves yet.')
 })
+
+test('a tab that was open during an upgrade says which part is missing, and "Try again" brings it', async ({ page, system }) => {
+  await openFolder(page, await makeFirm(system), 'Attendance')
+  const files = '**/assets/grid-layout*.js'
+  await page.route(files, (route) => route.fulfill({ status: 404 }))
+  await tile(page, 'Allocation').click()
+  await expect(onTop(page).getByRole('alert')).toContainText('This part of the app could not be loaded.')
+  await page.unroute(files)
+  await onTop(page).getByRole('button', { name: 'Try again' }).click()
+  await expect(onTop(page)).toContainText('Total Rows : 0')
+})

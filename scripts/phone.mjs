@@ -6,12 +6,12 @@ import { delimiter, dirname, join } from 'node:path'
 import { setUpAndroid } from './phone/android.mjs'
 import { change } from './phone/change.mjs'
 import { setUpIos } from './phone/ios.mjs'
-import { ensureBuilt, ensureInstalled, fail, root, run } from './project.mjs'
+import { ensureBuilt, ensureInstalled, fail, loadSettings, root, run } from './project.mjs'
 
 const inRoot = (...names) => join(root, ...names)
 const textOf = (...names) => readFileSync(inRoot(...names), 'utf8')
 
-if (existsSync(inRoot('.env'))) process.loadEnvFile(inRoot('.env'))
+loadSettings()
 ensureInstalled()
 const build = await ensureBuilt()
 if (build.code !== 0) fail(build.output)

@@ -1,6 +1,7 @@
 // What every command needs before the installed packages can be used: Node alone runs this file.
 import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { userInfo } from 'node:os'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -27,6 +28,17 @@ export function endWithNpm() {
     process.kill(process.pid, 'SIGTERM')
   }, 500)
   watch.unref()
+}
+
+/** Takes over the settings that stand in `.env`. What the environment says goes before. */
+export function loadSettings() {
+  const file = join(root, '.env')
+  if (!existsSync(file)) return
+  try {
+    process.loadEnvFile(file)
+  } catch {
+    fail(`The settings in ${file} cannot be read. Run "chown ${userInfo().username} ${file}" as root.`)
+  }
 }
 
 /** Installs the packages when they are missing or older than the lock file. */

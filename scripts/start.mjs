@@ -1,13 +1,11 @@
 // Runs the system: installs what is missing, builds what has changed, starts the server in this process.
 // "backup FILE" and "restore FILE" save the data and bring it back, "build" ends before the server starts.
-import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { endWithNpm, ensureBuilt, ensureInstalled, fail, root } from './project.mjs'
+import { endWithNpm, ensureBuilt, ensureInstalled, fail, loadSettings, root } from './project.mjs'
 
 endWithNpm()
-const settings = join(root, '.env')
-if (existsSync(settings)) process.loadEnvFile(settings)
+loadSettings()
 ensureInstalled()
 const build = await ensureBuilt()
 if (build.code !== 0) fail(build.output)

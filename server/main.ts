@@ -33,7 +33,7 @@ async function main(config: Config) {
     await db.close()
     throw (error as NodeJS.ErrnoException).code === 'EADDRINUSE'
       ? new Error(`Port ${config.port} is taken. Choose another one with PORT=...`)
-      : error
+      : new Error(`The server cannot listen as HOST and PORT say: ${(error as Error).message}`)
   }
   const address = server.server.address()
   const port = typeof address === 'object' && address ? address.port : config.port

@@ -42,7 +42,7 @@ test.each([
   [
     'a page of a proxy',
     () => new Response('<html>', { status: 502 }),
-    { message: 'The server gave no answer that can be read.', status: 502 },
+    { message: 'The server does not answer. Please try again in a moment.', status: 502 },
   ],
   ['a page in place of data', () => new Response('<html>'), { message: 'The server gave no answer that can be read.', status: 200 }],
   [

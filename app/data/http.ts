@@ -121,7 +121,7 @@ export function createHttp({ config, device, events, localStore }: Services): Ht
     // An answer that took long may speak of the session before.
     const isOfNow = (sent as Record<string, string>)[sessionHeader] === (localStore.get(sessionKey) || undefined)
     if (reply.status === 401 && isOwnServer(address) && isOfNow) forgetSession()
-    throw new RequestError(messageIn(data) ?? 'The server gave no answer that can be read.', reply.status, data)
+    throw new RequestError(messageIn(data) ?? unreadable(reply.status), reply.status, data)
   }
 
   function addressOf(route: string) {
@@ -149,6 +149,12 @@ export function createHttp({ config, device, events, localStore }: Services): Ht
     if (wasSignedIn) events.broadcast('sessionEnded', {})
   }
 }
+
+/** While the server is started anew, the proxy before it answers. */
+const unreadable = (status: number) =>
+  status >= 502 && status <= 504
+    ? 'The server does not answer. Please try again in a moment.'
+    : 'The server gave no answer that can be read.'
 
 const withoutType = ({ 'content-type': _type, ...headers }: Record<string, string>) => headers
 

@@ -1,5 +1,5 @@
 import { loadCode } from 'app/data/load-code'
-import { defineAsyncComponent } from 'vue'
+import { latePart } from 'app/shell/late-part'
 
 /** The layout "grid" of a folder's list: a table with groups and sums. */
-export const tableLayout = defineAsyncComponent(() => loadCode(() => import('./tabular-report.vue')))
+export const tableLayout = latePart(() => loadCode(() => import('./tabular-report.vue')).then((part) => part.default))

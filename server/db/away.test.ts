@@ -89,6 +89,15 @@ describe.skipIf(!postgres)('a PostgreSQL that goes away', () => {
     expect(await query('select 1 as one', [])).toEqual([{ one: 1 }])
   })
 
+  it('for want of room, or that refuses its address, says so', async () => {
+    const { transaction } = await openThrough()
+    const fill = `do $$ begin raise 'could not extend file' using errcode = '53100'; end $$`
+    await expect(transaction((session) => session.script(fill))).rejects.toMatchObject({ status: 507 })
+    await engine!.close()
+    engine = await openPostgres(new URL('/no_such_database', postgres).href)
+    await expect(engine.query('select 1', [])).rejects.toThrow(/^PostgreSQL refuses DATABASE_URL: .*no_such_database/)
+  })
+
   it('by hanging ends a save after a while, and long work goes on', async () => {
     const { query, transaction, hang } = await openThrough()
     await query('select 1', [])

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { refuseWhenFull } from './data-folder'
+import { closeFolder, refuseWhenFull } from './data-folder'
 
 const free = vi.hoisted(() => ({ megabytes: 0 }))
 vi.mock('node:fs', async (original) => ({
@@ -21,4 +21,8 @@ it.each<[megabytes: number, sql: string, isRefused: boolean]>([
   const run = () => refuseWhenFull('.', sql)
   if (isRefused) expect(run).toThrow('The disk of the server is full.')
   else expect(run).not.toThrow()
+})
+
+it('asks for another folder where a change of the owner does not help', () => {
+  expect(() => closeFolder(`${import.meta.filename}/data`)).toThrow(/ENOTDIR.* Set DATA_DIR to another one\.$/)
 })

@@ -16,7 +16,10 @@ export function closeFolder(folder: string) {
     chmodSync(folder, 0o700)
   } catch (failure) {
     const { code, message } = failure as NodeJS.ErrnoException
-    throw foreignFolder(folder, code === 'EPERM' || code === 'EACCES' ? 'it belongs to another account.' : `${message}.`)
+    if (code !== 'EPERM' && code !== 'EACCES')
+      throw new Error(`The data folder ${folder} cannot be used: ${message}. Set DATA_DIR to another one.`)
+    if (existsSync(folder)) throw foreignFolder(folder, 'it belongs to another account.')
+    throw new Error(`There is no data folder ${folder}. Run "install -d -o ${userInfo().username} ${folder}" as root, or set DATA_DIR.`)
   }
 }
 

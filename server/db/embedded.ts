@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import { PGlite, type PGliteOptions } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
-import { reasonOf, refuseWhenFull } from './data-folder'
+import { reasonOf, refuseWhenFull, refuseWithoutRoom } from './data-folder'
 import { type Engine, logWarning, numberParsers } from './engine'
 import { lockFolder } from './folder-lock'
 import { keepHouse } from './housekeeping'
@@ -23,7 +23,7 @@ export async function openEmbedded({ folder, copyOf }: EmbeddedOptions): Promise
     if (unlock) unlock()
     throw folder ? await reasonOf(failure, folder) : failure
   })
-  const endHousekeeping = keepHouse(pglite)
+  const endHousekeeping = keepHouse(pglite, () => folder && refuseWithoutRoom(folder, 'records'))
   const queryOn =
     (on: Pick<PGlite, 'query'>) =>
     async <Row>(sql: string, values?: unknown[]) => {

@@ -1,5 +1,6 @@
 import pg from 'pg'
 import { DatabaseAway } from './away'
+import { diskIsFull } from './data-folder'
 import { type Engine, logWarning, numberParsers, type Session } from './engine'
 import { ownPatience, patience } from './patience'
 
@@ -83,8 +84,11 @@ async function ask(client: pg.PoolClient, request: Request): Promise<pg.QueryRes
   }
 }
 
-function explain(failure: Error): never {
-  throw isAway(failure) ? new DatabaseAway(failure) : failure
+function explain(failure: Error & { code?: string }): never {
+  if (isAway(failure)) throw new DatabaseAway(failure)
+  if (failure.code === '53100') throw diskIsFull()
+  // A wrong password, or no such database.
+  throw /^(28|3D)/.test(failure.code ?? '') ? new Error(`PostgreSQL refuses DATABASE_URL: ${failure.message}.`) : failure
 }
 
 /** PostgreSQL's own words for it are states. Other losses have the machine's codes, or only a text of the driver. */

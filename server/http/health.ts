@@ -6,7 +6,7 @@ import type { System } from 'server/system'
 export function healthRoutes(server: FastifyInstance, { db }: System) {
   server.get('/health', async () => {
     await db.rows('select 1').catch((failure) => {
-      throw new DatabaseAway(failure)
+      throw failure instanceof DatabaseAway ? failure : new DatabaseAway(failure)
     })
     return { ready: true }
   })
