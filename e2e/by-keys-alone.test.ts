@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
-import { create, field, rows } from './folders'
-import { onTop } from './people'
+import { create, field, lines, openFolder, rows } from './folders'
+import { makeFirm, onTop } from './people'
 import { makeRoster } from './rosters'
 import { expect, test } from './system'
 
@@ -135,4 +135,19 @@ test('ten tasks of a day in the office, without a mouse', async ({ page, system 
     await keyboard.press('Enter')
     await expect(page.getByRole('button', { name: 'Sign In' })).toBeVisible()
   })
+})
+
+test('who removes something by a key goes on from where it was', async ({ page, system }, { project }) => {
+  test.skip(project.name === 'phone', 'Phones have no keyboard.')
+  const firm = await makeFirm(system)
+  const codes = ['Gate', 'Dock'].map((locationCode) => ({ locationCode }))
+  await create(firm.ask, 'partners', 'Mill', { locationItems: codes })
+  await openFolder(page, firm, 'Partners', 'Partners')
+  await rows(page).click()
+  const list = field(page, 'locationItems')
+  await list.getByRole('button', { name: 'Remove' }).last().press('Enter')
+  await expect(lines(page, 'locationItems')).toHaveCount(1)
+  await expect(list.locator(':focus')).toHaveCount(1)
+  await list.getByRole('button', { name: 'Remove' }).press('Enter')
+  await expect(list.getByRole('button', { name: 'Add' })).toBeFocused()
 })

@@ -3,12 +3,13 @@
 import { inFolder } from 'app/data/folder-ref'
 import { readTimeout } from 'app/data/http'
 import type { QueuedTxn } from 'app/data/txn-queue'
+import { useBusinessDay } from 'app/folders/business-day'
 import type { GridColumn, GridCustomization, GridRow } from 'app/grid/customizations'
 import { perApp } from 'app/per-app'
 import type { FieldsOf, RecordOf } from 'core/brxl/records'
 import type { Shift } from 'core/utils/vyx-payroll-engine/records'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { oneDayInMS, timeOf } from 'core/utils/vyx-utility/date-values'
+import { timeOf } from 'core/utils/vyx-utility/date-values'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { isEqual } from 'core/utils/vyx-utility/objects'
 import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
@@ -109,6 +110,7 @@ function setUp(roster: Roster) {
   grid.onLeave(events.on('vyxTxnQueueProcessed', grid.recalcHideRow))
   // A selection ends where the focus leaves it, or the next key would change days at which nobody looks.
   grid.onLeave(watch(grid.getFocusedCell, (cell) => roster.selectedCells && !isSelected(roster, cell) && clearSelectedCells(roster)))
+  grid.onLeave(watch(useBusinessDay(grid.folder.services), grid.refreshGridCols))
   grid.onLeave(() => {
     // The page goes on with another layout.
     if (grid.view.values.template !== 'vgrid') grid.view.heading = undefined
@@ -224,15 +226,14 @@ function allocationPeriodColumns(roster: Roster): GridColumn[] {
   const isAllocation = roster.currentView === 'allocation'
   const keyboardCommands = isAllocation ? getKeyboardCommandsAllocation(roster) : getKeyboardCommandsAttendance(roster)
   const ofView = isAllocation ? allocationDay : attendanceDay
-  const today = Date.now()
+  const today = Date.parse(useBusinessDay(roster.grid.folder.services).value)
   return month.days.map((day, at): FormColumn => {
-    const isToday = day.getTime() <= today && today < day.getTime() + oneDayInMS
     return {
       // The focus stays on the day when the month changes.
       id: String(at + 1),
       label: `${letters[localDate(day).getDay()]}, ${at + 1}`,
       width: 43,
-      headClass: ['roster-head', roster.freeDays[at] && 'free', isToday && 'today'].filter(Boolean).join(' '),
+      headClass: ['roster-head', roster.freeDays[at] && 'free', day.getTime() === today && 'today'].filter(Boolean).join(' '),
       headHint: holidayOn(roster, at),
       keyboardCommands,
       aggExprFn: (changed) => roster.sums.count(changed).hoursOn(at),
