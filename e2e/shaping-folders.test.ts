@@ -16,7 +16,7 @@ import {
   settingsOf,
   type Values,
 } from './folders'
-import { makeFirm, onTop, readMessage, tile } from './people'
+import { loseAnswer, makeFirm, onTop, readMessage, tile } from './people'
 import { expect, test } from './system'
 
 /** Types like a person, key by key. */
@@ -41,6 +41,20 @@ async function addField(page: Page, id: string, label: string, kind: string, opt
   await press(page, 'Save')
   await expect(onTop(page).locator('.ordered-list')).toContainText(label)
 }
+
+test('whoever saves a new field again after a lost answer has it once', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await openFolder(page, firm)
+  await openSettings(page, 'Folder Settings', 'Leaves', 'Fields', 'Add Field')
+  await type(page, 'Name', 'gate')
+  await type(page, 'Display Name', 'Gate')
+  await choose(page, 'type', 'Text')
+  await loseAnswer(page, '**/settings/applyTransaction')
+  await press(page, 'Save')
+  expect(await readMessage(page)).toContain('No network connection')
+  await press(page, 'Save')
+  await expect(onTop(page).locator('.ordered-list').getByText('Gate', { exact: true })).toHaveCount(1)
+})
 
 test('an administrator makes a folder of his own, and a record in it reads the same after a reload', async ({ page, system }) => {
   const firm = await makeFirm(system)

@@ -14,6 +14,7 @@ test('leaves are approved together, and the copy of one is a new leave', async (
   for (const name of ['One', 'Two', 'Three']) await rows(page).filter({ hasText: name }).click()
   await expect(onTop(page)).toContainText('3 selected')
   await chooseAction(page, 'Approve')
+  await expect(page.getByText('"Approve" is done for 3 Leaves.')).toBeVisible()
   await expect(rows(page).filter({ hasText: 'Approved' })).toHaveCount(3)
   await expect(rows(page).filter({ hasText: 'Four' })).toContainText('Created')
   expect(applied).toHaveLength(1)
@@ -31,6 +32,25 @@ test('leaves are approved together, and the copy of one is a new leave', async (
   await onTop(page).getByRole('button', { name: 'Save' }).click()
   await expect(rows(page)).toHaveCount(5)
   await expect(rows(page).filter({ hasText: 'One again' })).toContainText('Created')
+})
+
+test('what a colleague has approved already keeps nobody from approving the others', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const [, two] = [
+    await create(firm.ask, 'leaves', 'One'),
+    await create(firm.ask, 'leaves', 'Two'),
+    await create(firm.ask, 'leaves', 'Three'),
+  ]
+  await openFolder(page, firm, 'Attendance', 'Leaves')
+  await onTop(page).getByRole('button', { name: 'Select several' }).click()
+  for (const name of ['One', 'Two', 'Three']) await rows(page).filter({ hasText: name }).click()
+  await firm.ask('/txn/apply', { txnId: 'approve', id: two.id, doctypeId: 'leaves', userInput: {} })
+  await chooseAction(page, 'Approve')
+  const status = page.getByRole('alertdialog')
+  await expect(status.getByRole('row').filter({ hasText: `Leaves ${two.id}` })).toContainText('"Approve" is not possible on this record')
+  await expect(status).toContainText('1 of 3 changes was not saved.')
+  await status.getByRole('button', { name: 'OK' }).click()
+  await expect(rows(page).filter({ hasText: 'Approved' })).toHaveCount(3)
 })
 
 test('the last line of a row on a phone is whole', async ({ page, system, isMobile }) => {

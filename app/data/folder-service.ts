@@ -5,7 +5,7 @@ import type { BusinessDoctypes } from './business-doctypes'
 import { filterConditions } from './filter-values'
 import { type FolderRef, folderRef, inFolder, listName } from './folder-ref'
 import { contactLookUps, createAsk, groupLookUps, type LookUps, productLookUps } from './look-ups'
-import type { FolderTxn } from './records'
+import type { FolderTxn, Records } from './records'
 import type { Row, RowsetControlParams, RowsetParams } from './vyx-rowset'
 
 /** Works on folders of one kind: `vyxTrackingService.forFolder(folderRef('visits', 12))`. */
@@ -45,6 +45,8 @@ export interface Folder {
   getRow(id: number | string): Promise<Row>
   /** Runs a transaction; its answer reaches all lists of the folder before this resolves. */
   applyTransaction(txn: FolderTxn): Promise<Row[]>
+  /** The same on several records, each by itself: what one refuses is done with the others. */
+  applyToEach(txn: FolderTxn & { id: unknown[] }): ReturnType<Records['applyToEach']>
   /** Opens a record with the transaction, or to view it. False when the user may do neither. */
   openRowDetails(row: Row, txnId: string, label?: string): Promise<boolean>
 
@@ -216,6 +218,7 @@ function createFolder(services: Services, kind: FolderKind, ref: FolderRef): Fol
     },
     getRow: (id) => records.fetchRecord(ref, id, kind.listRoute, kind.noun),
     applyTransaction: (txn) => records.applyTransaction({ folder: ref, ...txn, hasTabs: kind.tabs !== undefined }),
+    applyToEach: (txn) => records.applyToEach({ folder: ref, ...txn, hasTabs: kind.tabs !== undefined }),
     async openRowDetails(row, txnId, label = folder.label) {
       const permitted = folder.permittedTxns(row).map(({ id }) => id)
       const wanted = txnId === 'view' ? txnId : (kind.openWith?.(row, vyxShell.getEnv()) ?? txnId)

@@ -1,5 +1,6 @@
 import type { Services } from 'app/services'
 import type { ClientConfig } from 'core/lib/vyx-doctypes'
+import { type BatchAnswer, postBatch } from './batch'
 import { type FolderRef, inFolder, listName } from './folder-ref'
 import { RequestError, readTimeout } from './http'
 import type { ListReply, Row } from './vyx-rowset'
@@ -10,6 +11,8 @@ export interface Records {
   fetchRecord(folder: FolderRef, id: number | string, listRoute?: string, noun?: string): Promise<Row>
   /** Runs a transaction and brings its answer into the folder's list. Resolves with the changed rows. */
   applyTransaction(txn: Transaction): Promise<Row[]>
+  /** The same for each of several records by itself: what one refuses is done with the others. */
+  applyToEach(txn: Transaction & { id: unknown[] }): Promise<{ rows: Row[]; status: BatchAnswer['status'] }>
 }
 
 /** What somebody does in a folder. */
@@ -46,10 +49,21 @@ export function createRecords({ http, vyxDoctypeService, vyxRowset, vyxShell }: 
       const rows = [answer].flat().filter((row) => (row?.id ?? null) !== null)
       if (rows.length === 0 && (answer as Row | null)?.status === 'INVALID')
         throw new RequestError('The server does not accept this record.', 422, answer)
-      if (rows.length > 0 && txnId !== 'print') await vyxRowset.updateRowset(listName(folder), actionOf(txnId), rows)
-      if (hasTabs) for (const row of rows) await vyxRowset.updateRowset(listName(folder, String(row.type)), actionOf(txnId), [row])
+      if (txnId !== 'print') await takeIntoLists({ folder, txnId, hasTabs }, rows)
       return rows
     },
+    async applyToEach({ folder, txnId, id: ids, userInput, hasTabs }) {
+      const requests = ids.map((id) => ({ txnId, id, userInput, ...inFolder(folder) }))
+      const answer = await postBatch(http, requests)
+      const rows = answer.rows.filter((row) => row !== null)
+      await takeIntoLists({ folder, txnId, hasTabs }, rows)
+      return { rows, status: answer.status }
+    },
+  }
+
+  async function takeIntoLists({ folder, txnId, hasTabs }: Pick<Transaction, 'folder' | 'txnId' | 'hasTabs'>, rows: Row[]) {
+    if (rows.length > 0) await vyxRowset.updateRowset(listName(folder), actionOf(txnId), rows)
+    if (hasTabs) for (const row of rows) await vyxRowset.updateRowset(listName(folder, String(row.type)), actionOf(txnId), [row])
   }
 
   function routeOf({ doctypeId, businessId }: FolderRef): string {

@@ -1,7 +1,8 @@
 import type { Services } from 'app/services'
 import { clone } from 'core/utils/vyx-utility/objects'
+import { type BatchAnswer, postBatch } from './batch'
 import { folderRef, listName } from './folder-ref'
-import { RequestError } from './http'
+import type { RequestError } from './http'
 import { uploadMedia } from './media-files'
 import { newReqId } from './request-number'
 import { createUnsavedTxns, isNew, newRowId } from './unsaved-txns'
@@ -57,12 +58,6 @@ export interface TxnQueueResult {
   /** The saved rows in the same order, null for a refused change. */
   rows: (Row | null)[]
   refused: QueuedTxn[]
-}
-
-interface BatchStatus {
-  status?: 'ok' | 'error'
-  message?: { title?: string; status?: string; err?: string }[]
-  notes?: string
 }
 
 export function createTxnQueue({ dialogs, events, http, loader, progress, vyxRowset }: Services): TxnQueue {
@@ -146,12 +141,10 @@ export function createTxnQueue({ dialogs, events, http, loader, progress, vyxRow
     if (status.status === 'error') dialogs.showStatusDetail({ message: status.message ?? [], notes: status.notes })
   }
 
-  async function post(batch: QueuedTxn[]): Promise<{ rows: (Row | null)[]; status: BatchStatus }> {
+  async function post(batch: QueuedTxn[]): Promise<BatchAnswer> {
     const requests = batch.map(requestOf)
     for (const request of requests) request.userInput = await uploadMedia({ http, progress }, request.userInput)
-    const answer = await http.post<(Row | null)[]>('/txn/apply', requests, { shared: true })
-    if (!Array.isArray(answer) || answer.length !== batch.length + 1) throw new RequestError('The server did not say what it has saved.')
-    return { rows: answer.slice(0, -1), status: answer.at(-1) as BatchStatus }
+    return postBatch(http, requests)
   }
 
   /** After a refusal of the whole request nothing is stored; without an answer nobody knows. */

@@ -97,13 +97,35 @@ async function applyAtOnce(folder: Folder, txnId: string, row: TxnTarget, done?:
 
 /** What failed may be done all the same: by a colleague, or by a try whose answer was lost. What people see shall say so. */
 export async function applyStep(folder: Folder, step: FolderTxn): Promise<Row[]> {
+  const { id } = step
   try {
-    return await folder.applyTransaction(step)
+    return await (Array.isArray(id) && id.length > 1 ? applyToSeveral(folder, { ...step, id }) : folder.applyTransaction(step))
   } catch (failure) {
     renew(folder, step.id).catch(() => {})
     throw failure
   }
 }
+
+/** A record that a colleague has dealt with meanwhile keeps nobody from the others. Whoever did it reads what became of them. */
+async function applyToSeveral(folder: Folder, step: FolderTxn & { id: unknown[] }): Promise<Row[]> {
+  const { dialogs } = folder.services
+  try {
+    const rows = await folder.applyTransaction(step)
+    const label = folder.getTxnConfig(step.txnId)?.label ?? step.txnId
+    dialogs.showNotice(`"${label}" is done for ${step.id.length} ${folder.label}.`)
+    return rows
+  } catch (failure) {
+    if (!isRefusal(failure as RequestError)) throw failure
+    const { rows, status } = await folder.applyToEach(step)
+    if (rows.length === 0) throw failure
+    dialogs.showStatusDetail({ message: status.message ?? [], notes: status.notes })
+    renew(folder, step.id).catch(() => {})
+    return rows
+  }
+}
+
+/** By the rules of the folder. */
+const isRefusal = ({ status }: RequestError) => status === 403 || status === 422
 
 async function renew(folder: Folder, id: unknown) {
   const { vyxRowset } = folder.services

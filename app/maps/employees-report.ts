@@ -1,47 +1,9 @@
 /** What the server answers to a chart that is shown as a map. */
+
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
-import type { MapArea } from './client-locations'
+import type { EmployeesReport, Visitor } from 'core/utils/vyx-utility/team-answers'
 import { popupTimes } from './map-kit'
-import { type Route, type RouteEntry, type RouteFix, routeOf } from './route-figures'
-
-export interface EmployeesReport {
-  /** The columns of the tables at the sites: a key of their rows, and above its title how it was counted. */
-  headers: { key: string; label: string; aggBy: string }[]
-  /** Who was at the sites of a customer, by the customer's id. */
-  reports: Record<string, ReportRow[]>
-  geojson: VisitedSite[]
-  /** The newest records. */
-  docs: LocatedRecord[]
-  hasOlder: boolean
-  routes: { id: number; name: Named; routes?: RouteEntry['routeData']; locationData?: Pick<RouteFix, 'time' | 'speed'>[] }[]
-}
-
-export type ReportRow = Record<string, string | number | Named>
-
-interface Named {
-  name: string
-}
-
-export interface VisitedSite {
-  /** Id and name of the customer. */
-  id: number
-  name: string
-  location: MapArea
-}
-
-/** A record that says where it was made. */
-export interface LocatedRecord {
-  id: number | string
-  type: string
-  created_by: number
-  createdBy: Named
-  attributes: {
-    customFields: {
-      location: { latitude: number | string; longitude: number | string; time: number | string }
-      photo?: (number | { id: number })[] | null
-    }
-  }
-}
+import { type Route, routeOf } from './route-figures'
 
 export const routesIn = ({ routes }: EmployeesReport): Route[] =>
   routes.flatMap(
@@ -72,7 +34,7 @@ export function sheetsOf(report: EmployeesReport, timezone: string | undefined) 
   )
 }
 
-export const cellOf = (value: ReportRow[string] | undefined): string | number => (typeof value === 'object' ? value.name : (value ?? ''))
+export const cellOf = (value: Visitor[keyof Visitor]): string | number => (typeof value === 'object' ? value.name : value)
 
 /** Long words would make the table wider than a phone: "Aggregated distance" becomes "Aggregat.. distance". */
 export const shortLabel = (label: string) =>

@@ -1,3 +1,3 @@
 /** Shows a chart as a map. The map library is loaded when it opens. */
-export { type EmployeesReport, sheetsOf } from './employees-report'
+export { sheetsOf } from './employees-report'
 export { default as StatisticsMap } from './statistics-map.vue'

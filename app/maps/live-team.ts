@@ -6,6 +6,7 @@ import { RequestError, readTimeout } from 'app/data/http'
 import { perApp } from 'app/per-app'
 import type { Services } from 'app/services'
 import { getUniqueID } from 'core/utils/vyx-utility/objects'
+import type { EmployeePoint } from 'core/utils/vyx-utility/team-answers'
 import { shallowReactive } from 'vue'
 import { createBoundaryTest } from './boundary'
 import { type ClientLocation, namedSite, type Site } from './client-locations'
@@ -59,17 +60,6 @@ export interface Person {
 export interface BoundaryAlert {
   person: Person
   site: Site
-}
-
-/** One employee in the answer of the server. */
-interface EmployeePoint {
-  id: number
-  name: string
-  clientLocationUid: string
-  withinShiftPeriod: boolean
-  inLocation?: boolean
-  location: { latitude: number; longitude: number; time: number; networkAvailability: boolean } | null
-  gpsStatus: [type: string | null, nextReminder: string | null, isOn: boolean | null, hours: [number, number][] | null]
 }
 
 interface Answer {

@@ -1,6 +1,6 @@
 import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import type { LocatedRecord } from 'core/utils/vyx-utility/team-answers'
 import type { LatLngBounds, MarkerCluster } from 'leaflet'
-import type { LocatedRecord } from './employees-report'
 import { besideSlider, element, labelledLines, type MapKit } from './map-kit'
 import { personPin } from './person-pin'
 

@@ -13,7 +13,13 @@ test('a route has its figures, also where the phone did not tell them', () => {
   const fix = (time: number, speed: number | null) => ({ time, speed, latitude: 1, longitude: 2 })
   const shape = encodeLine([[1, 2], [1.5, 2.5]]) // biome-ignore format: points
   const trip = { legs: [{ shape }], summary: { length: 8.904, time: null } }
-  const entry = { id: 1, name: 'Asha', mobile: '', routeData: { trip }, locationData: [fix(3_600_000, 10), fix(9_000_000, null)] }
+  const entry = {
+    id: 1,
+    name: 'Asha',
+    mobile: '',
+    routeData: { trip, recLocations: [] },
+    locationData: [fix(3_600_000, 10), fix(9_000_000, null)],
+  }
   expect(routeOf(entry)).toMatchObject({
     line: [[1, 2], [1.5, 2.5]], // biome-ignore format: points
     figures: {

@@ -1,27 +1,7 @@
 /** The figures of one person's route, as the report writes them. */
+
 import { decodeLine } from 'core/utils/vyx-utility/polyline'
-
-export interface RouteFix {
-  latitude: number
-  longitude: number
-  time: number
-  /** Metres per second. */
-  speed?: number | string | null
-}
-
-export interface RouteEntry {
-  /** The number of the employee. */
-  id: number
-  name: string
-  mobile: string
-  /** More people were found than a map can show. */
-  leftOut?: boolean
-  routeData?: {
-    trip?: { legs?: { shape: string }[]; summary?: { length: number; time?: number | null } }
-    recLocations?: RouteFix[]
-  }
-  locationData?: Pick<RouteFix, 'time' | 'speed'>[]
-}
+import type { RouteEntry, RouteFix } from 'core/utils/vyx-utility/team-answers'
 
 export interface Route {
   id: number

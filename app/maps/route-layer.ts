@@ -1,6 +1,7 @@
+import type { RouteFix } from 'core/utils/vyx-utility/team-answers'
 import type { LatLngBounds } from 'leaflet'
 import { besideSlider, labelledLines, type MapKit } from './map-kit'
-import type { Route, RouteFix } from './route-figures'
+import type { Route } from './route-figures'
 
 export interface ColouredRoute extends Route {
   colour: string

@@ -1,5 +1,6 @@
+import type { EmployeesReport, VisitedSite, Visitor } from 'core/utils/vyx-utility/team-answers'
 import type { LatLngBounds } from 'leaflet'
-import { cellOf, type EmployeesReport, type ReportRow, shortLabel, type VisitedSite } from './employees-report'
+import { cellOf, shortLabel } from './employees-report'
 import { besideSlider, element, type MapKit } from './map-kit'
 
 const house = 'M-8 9V-9H3V9M3-3H8V9M-10 9H10M-4.5-5H-.5M-4.5-1H-.5M-4.5 3H-.5'
@@ -36,7 +37,7 @@ export function createVisitLayer({ L, map }: MapKit) {
   }
 }
 
-function visitTable({ name }: VisitedSite, headers: EmployeesReport['headers'], rows: ReportRow[]): HTMLElement {
+function visitTable({ name }: VisitedSite, headers: EmployeesReport['headers'], rows: Visitor[]): HTMLElement {
   const box = element('div', '')
   box.append(element('h3', '', name))
   if (!rows.length) return box

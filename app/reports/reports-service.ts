@@ -72,7 +72,7 @@ function createReportsService({ vyxDoctypeService, vyxShell }: Services): Report
         .filter(([, { reportingModel }]) => reportingModel === 'statistical')
         .map(([id, saved]) => ({ id, title: saved.title ?? id, doctypeId: saved.doctypeId ?? '', reportParams: saved })),
     menu: () => doctypes().ask<AppMenuEntry[]>('reports', 'appMenu', { doctypeId: 'reports' }) ?? [],
-    isTaken: (id) => Object.hasOwn(doctypes().getBsettings('resources', 'report'), id),
+    isTaken: (id) => !vyxShell.mayBeWritten(pathOf(id)) && Object.hasOwn(doctypes().getBsettings('resources', 'report'), id),
     save: (id, config, txnId) => service.applyTransaction({ edits: { [pathOf(id)]: config }, scope: 'business' }, txnId),
     edited: ({ id, config }) => editsOfNow().get(id) ?? config,
     keepEdited: (id, config) => void editsOfNow().set(id, config),

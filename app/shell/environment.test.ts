@@ -1,3 +1,4 @@
+import { RequestError } from 'app/data/http'
 import { createServices } from 'app/services'
 import { answering } from 'app/testing/answering'
 import { newBusinessArgs } from 'core/brxl/testing/new-business'
@@ -70,4 +71,19 @@ test('settings that somebody else has changed are fetched once, and an older ans
   expect(fetches()).toBe(2)
   await vyxShell.updateBusinessEnvData({ id: businessId!, bsettings: {}, settingsVersion: 8 })
   expect(vyxShell.getProfileData().name).toBe('North Gate')
+})
+
+test('an entry whose answer was lost goes again under its number, and passes for the own one', async () => {
+  const { http, vyxShell } = await setUp()
+  const path = `resources.sequence.${businessId}.passes`
+  const add = () => vyxShell.applyAppSettings({ edits: { [path]: {} }, scope: 'business' })
+  vi.spyOn(http, 'post').mockRejectedValueOnce(new RequestError('No network connection'))
+  await expect(add()).rejects.toThrow('No network connection')
+  expect(vyxShell.mayBeWritten(path)).toBe(true)
+  await add()
+  expect(vyxShell.mayBeWritten(path)).toBe(false)
+  await add()
+  const numbers = vi.mocked(http.post).mock.calls.map(([, body]) => (body as { reqId: number }).reqId)
+  expect(numbers).toEqual([numbers[0], numbers[0], expect.any(Number)])
+  expect(numbers[2]).not.toBe(numbers[0])
 })

@@ -1,4 +1,5 @@
-import { RequestError, readTimeout } from 'app/data/http'
+import { isUnanswered, RequestError, readTimeout } from 'app/data/http'
+import { newReqId } from 'app/data/request-number'
 import type { ListReply, Row, RowsetParams } from 'app/data/vyx-rowset'
 import type { Services } from 'app/services'
 import type { BusinessSettings, FolderRow, PartnerEnv, UserEnv } from 'core/lib/vyx-doctypes'
@@ -34,6 +35,8 @@ export interface VyxShell extends FolderEntries {
   refreshPerson(): Promise<void>
   applyAppSettings(edits: unknown, txnId?: string): Promise<BusinessEnvRow>
   deleteAppSettings(edits: unknown, txnId?: string): Promise<BusinessEnvRow>
+  /** Whether the answer to what was last written here was lost. An entry that stands there may then be the user's own. */
+  mayBeWritten(path: string): boolean
   /** Settings of one folder of the user's business. */
   setupFolderSettings(doctypeId: string): Promise<FolderRow>
   getShellRowsetParams(): { name: string; key: string }
@@ -91,6 +94,8 @@ export function createVyxShell(services: Services): VyxShell {
   const { device, events, http, vyxRowset } = services
   const loads = new Map<number, Promise<void>>()
   const folderEntries = createFolderEntries(services)
+  /** By the paths of what was written: the number under which the server knows it again. */
+  const unanswered = new Map<string, number>()
   const isLoaded = shallowRef(false)
   let followed = 0
   // Phones fetch them from time to time, for people without a connection too.
@@ -138,6 +143,7 @@ export function createVyxShell(services: Services): VyxShell {
     },
     applyAppSettings: (edits, txnId = 'create') => writeSettings(edits, txnId),
     deleteAppSettings: (edits, txnId = 'delete') => writeSettings(edits, txnId),
+    mayBeWritten: (path) => unanswered.has(path),
     async setupFolderSettings(doctypeId) {
       const folders = getBsettings().folders?.folder?.[String(getEnv().businessId)] as Record<string, FolderRow> | undefined
       if (!folders || !Object.hasOwn(folders, doctypeId)) throw new Error('Invalid doctypeId')
@@ -194,7 +200,14 @@ export function createVyxShell(services: Services): VyxShell {
   }
 
   async function writeSettings(userInput: unknown, txnId: string) {
-    const row = await http.post<BusinessEnvRow>('/settings/applyTransaction', { txnId, userInput })
+    const paths = Object.keys((userInput as { edits?: object }).edits ?? {}).join()
+    const reqId = unanswered.get(paths) ?? newReqId()
+    unanswered.set(paths, reqId)
+    const row = await http.post<BusinessEnvRow>('/settings/applyTransaction', { txnId, userInput, reqId }).catch((failure) => {
+      if (!isUnanswered(failure)) unanswered.delete(paths)
+      throw failure
+    })
+    unanswered.delete(paths)
     await updateBusinessEnvData(row)
     return row
   }

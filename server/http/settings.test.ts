@@ -68,6 +68,26 @@ describe.each(testEngines)('settings on %s', (engine) => {
     expect((await boss.post('/txn/list', { filters: { doctypeId: 'visits' } })).body).toEqual({ result: [], rowCount: 0 })
   })
 
+  it('takes a new entry again whose answer was lost, under its number only', async () => {
+    const boss = await test.signUp('lost-answers')
+    const id = boss.businessId
+    const blank = await folderOf(boss, id, 'blank')
+    const entries = {
+      [`folders.folder.${id}.visits`]: { ...blank, id: 'visits', label: 'Visits' },
+      [`folders.folder.${id}.leaves.customField.gate`]: { id: 'gate', label: 'Gate', type: 'text' },
+      [`resources.datasource.${id}.gates`]: { id: 'gates', data: [{ id: 'north', label: 'North' }] },
+      [`resources.sequence.${id}.passes`]: { id: 'passes', value: 7 },
+    }
+    for (const [index, [path, entry]] of Object.entries(entries).entries()) {
+      const add = async (reqId: number, value: object = entry) =>
+        (await boss.post('/settings/applyTransaction', { txnId: 'create', userInput: { edits: { [path]: value } }, reqId })).status
+      expect([await add(index), await add(index), await add(index, { ...entry, label: 'Later' }), await add(100 + index)], path).toEqual([
+        ...[200, 200, 200, 422],
+      ])
+    }
+    expect((await treeOf(boss)).resources.sequence[id]).toMatchObject({ passes: { label: 'Later', value: 7 } })
+  })
+
   it('keeps the functions that a transaction was written with', async () => {
     const boss = await test.signUp('functions')
     const place = `folders.folder.${boss.businessId}.leaves.txn`

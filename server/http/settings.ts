@@ -3,7 +3,7 @@ import { businessOf, isAdmin, type Session } from 'server/accounts/sessions'
 import { recordIn, wholeList } from 'server/body'
 import { Refusal, unreadable } from 'server/refusal'
 import { type BusinessEnvRow, type Change, changeSettings } from 'server/settings/change'
-import { applyDelete, applyDisplayOrder, applyEdits } from 'server/settings/edits'
+import { applyDelete, applyDisplayOrder, applyEdits, hasArrived } from 'server/settings/edits'
 import { giveBackFolder, takeFolder } from 'server/settings/offers'
 import { lastNumbers } from 'server/settings/resource-edits'
 import { foldersOf } from 'server/settings/tree'
@@ -14,8 +14,8 @@ import type { System } from 'server/system'
 export function settingsRoutes(server: FastifyInstance, system: System) {
   for (const path of ['/settings/applyTransaction', '/folders/applyTransaction']) {
     server.post(path, async ({ body, session }) => {
-      const { txnId, userInput } = recordIn(body)
-      return applySettings(system, session, String(txnId ?? ''), recordIn(userInput))
+      const { txnId, userInput, reqId } = recordIn(body)
+      return applySettings(system, session, { txnId: String(txnId ?? ''), input: recordIn(userInput), reqId })
     })
   }
 
@@ -35,25 +35,34 @@ export function settingsRoutes(server: FastifyInstance, system: System) {
 
 type Input = Record<string, unknown>
 
+interface SettingsTxn {
+  txnId: string
+  input: Input
+  /** Of a new entry, which may arrive twice. */
+  reqId: unknown
+}
+
 /** Answers the whole settings of the caller's business. What is written is told by the input, hardly ever by the transaction. */
-async function applySettings(system: System, session: Session, txnId: string, input: Input): Promise<BusinessEnvRow> {
+async function applySettings(system: System, session: Session, txn: SettingsTxn): Promise<BusinessEnvRow> {
+  const { txnId, input } = txn
   // Asked before anything is written, because the answer needs a business.
   businessOf(session)
   if (txnId === 'editUserSetting' || txnId === 'deleteUserSetting') {
     await changeUserSettings(system.db, session.userId, userEdits(input))
     return changeSettings(system, session, () => {})
   }
-  return changeSettings(system, session, (change) => workFor(change, txnId, input))
+  return changeSettings(system, session, (change) => workFor(change, txn))
 }
 
-function workFor(change: Change, txnId: string, input: Input): void | Promise<void> {
+async function workFor(change: Change, { txnId, input, reqId }: SettingsTxn): Promise<void> {
   if (txnId === 'subscribeFolder' || txnId === 'unSubscribeFolder') {
     if (!isAdmin(change.session)) throw new Refusal(403, 'Only administrators can take folders of other businesses.')
     return txnId === 'subscribeFolder' ? takeFolder(change, input) : giveBackFolder(change, input)
   }
   if (input.displayOrder) return applyDisplayOrder(change, recordIn(input.displayOrder))
-  if (input.edits) return applyEdits(change, recordIn(input.edits), txnId === 'create' || txnId === 'txnCreate')
-  return applyDelete(change, pathIn(input))
+  if (!input.edits) return applyDelete(change, pathIn(input))
+  const isNew = (txnId === 'create' || txnId === 'txnCreate') && !(await hasArrived(change, reqId))
+  applyEdits(change, recordIn(input.edits), isNew)
 }
 
 function userEdits(input: Input): [path: string, value: unknown][] {

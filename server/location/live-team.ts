@@ -4,6 +4,7 @@
  */
 import { type DateRange, oneDayInMS } from 'core/utils/vyx-utility/date-values'
 import { grouped } from 'core/utils/vyx-utility/grouped'
+import type { EmployeePoint, GuardPosition, LastFix } from 'core/utils/vyx-utility/team-answers'
 import { partnerEnvOf } from 'server/accounts/environment'
 import { businessOf, type Session, seesTeam } from 'server/accounts/sessions'
 import { Refusal } from 'server/refusal'
@@ -13,7 +14,7 @@ import type { Firm } from 'server/txns/firm'
 import { hasLeftSite } from './at-site'
 import { type Duty, dutiesOn } from './duties'
 import { type ClientLocation, sitesOf } from './sites'
-import { type DailyHours, dailyHours } from './tracked-hours'
+import { dailyHours } from './tracked-hours'
 
 interface LiveTeam {
   /** The people with these numbers, or everybody. */
@@ -22,30 +23,6 @@ interface LiveTeam {
   sites(session: Session, seesOwn?: boolean): Promise<ClientLocation[]>
   /** For each site, by its `uid`, the people whose duty names it. */
   latestAt(session: Session, uids: string[]): Promise<Record<number, GuardPosition>[]>
-}
-
-interface EmployeePoint {
-  id: number
-  name: string
-  /** Where he is on duty, else of his next or last shift today. */
-  clientLocationUid: string
-  withinShiftPeriod: boolean
-  /** Absent where nobody can tell: without a position, or an area. */
-  inLocation?: boolean
-  location: LastFix | null
-  /** Policy, until when the phone does not ask for its GPS, false for who has switched tracking off, and his hours. */
-  gpsStatus: [policy: string | null, nextReminder: string | null, isOn: false | null, hours: DailyHours[] | null]
-}
-
-interface LastFix {
-  latitude: number
-  longitude: number
-  time: number
-  networkAvailability: boolean
-}
-
-interface GuardPosition extends Partial<LastFix>, Pick<EmployeePoint, 'inLocation'> {
-  employeeName: string
 }
 
 /** What changes seldom about a firm: its sites, who is tracked, and their shifts of the day. */

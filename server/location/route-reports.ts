@@ -1,27 +1,15 @@
 /** Who drove where, whom he visited, and how far it was. */
+
 import { encodeLine } from 'core/utils/vyx-utility/polyline'
+import type { DistanceRow, RouteEntry } from 'core/utils/vyx-utility/team-answers'
 import { Refusal } from 'server/refusal'
 import type { Firm } from 'server/txns/firm'
-import type { Fix } from './fixes'
 import { countFixes, daySumsOf, type PersonTrack, type TrackWindow, tracksOf } from './tracks'
 
 interface Named {
   id: number
   name: string
   mobile: string
-}
-
-export interface RouteEntry {
-  id: number
-  name: string
-  mobile: string
-  /** One of more people than a map can show. */
-  leftOut?: true
-  routeData?: {
-    trip: { legs: { shape: string }[]; summary: { length: number; time: number } }
-    recLocations: Fix[]
-  }
-  locationData?: Fix[]
 }
 
 const mostRoutes = 50
@@ -50,13 +38,6 @@ function routeOf({ fixes, places, stays, kms, drivingTime }: PersonTrack): Pick<
   const shape = encodeLine(recLocations.map(({ latitude, longitude }) => [latitude, longitude]))
   const summary = { length: kms, time: Math.round(drivingTime / 1000) }
   return { routeData: { trip: { legs: [{ shape }], summary }, recLocations }, locationData: fixes }
-}
-
-interface DistanceRow {
-  name: string
-  mobile: string
-  distance: string
-  visits: number
 }
 
 /** Kilometres and visits of one business day. */

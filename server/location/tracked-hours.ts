@@ -1,8 +1,6 @@
 import { timezoneToOffset } from 'core/utils/vyx-utility/business-time'
 import { type DateLike, type DateRange, oneDayInMS, timeOf } from 'core/utils/vyx-utility/date-values'
-
-/** Milliseconds after midnight. An end past 24 hours is on the next day. */
-export type DailyHours = [start: number, end: number]
+import type { DailyHours } from 'core/utils/vyx-utility/team-answers'
 
 /** The hours of a person's groups on the clock of the business. Null means all day. */
 export function dailyHours(ranges: DateRange[] | null, timezone: string): DailyHours[] | null {

@@ -19,6 +19,7 @@ await configure(test, businessId, {
   folders: {
     customers: { customField },
     visits: { customField, txn: { view: { id: 'view', system: true, permissions: ownOnly } } },
+    longVisits: { customField },
     visitsOfCustomers: { customField: { ...customField, customerId: customer } },
   },
 })
@@ -37,6 +38,12 @@ await fill('customers', 100, `'{}'`)
 const [{ first }] = await db.rows<{ first: number }>("select min(id) as first from applications.docs where type = 'customers'")
 await fill('visits', 100_000, `'{}'`)
 await fill('visitsOfCustomers', 1000, `jsonb_build_object('customerId', jsonb_build_array(${first} + n % 100))`)
+// A long record is stored packed.
+await fill(
+  'longVisits',
+  20_000,
+  `(select jsonb_object_agg('line' || k, jsonb_build_object('from', n * k, 'to', md5((n * k)::text))) from generate_series(1, 60) as k)`,
+)
 await db.rows('vacuum analyze applications.docs')
 
 const pageOf = async (id: string, offset: number, caller = session, filters = {}) => {
@@ -55,6 +62,9 @@ const page = await pageOf('visits', 500)
 const pageWithReferences = await pageOf('visitsOfCustomers', 500)
 const ownPage = await pageOf('visits', 500, ravi.session)
 const lastPage = await pageOf('visits', 99_500)
+const search = (...words: string[]) => ({ brixel: words.map((word) => `remarks contains "${word}"`).join(' or ') })
+const fourWords = await pageOf('longVisits', 0, session, search('gate', 'door', 'lamp', 'key'))
+const oneWord = await pageOf('longVisits', 0, session, search('gate'))
 const pageByName = await pageOf('visits', 500, session, { orderBy: 'name' })
 
 describe('an early page of 100,000 records', () => {
@@ -75,6 +85,11 @@ describe('a page', () => {
 describe('a page of a list', () => {
   bench('narrowed by the rule of "view"', async () => void (await ownPage()))
   bench('of all records', async () => void (await page()))
+})
+
+describe('a search through 20,000 long records', () => {
+  bench('for four words', async () => void (await fourWords()))
+  bench('for one', async () => void (await oneWord()))
 })
 
 describe('a further page of 100,000 records', () => {

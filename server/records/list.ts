@@ -6,7 +6,7 @@ import type { System } from 'server/system'
 import { createAnswers } from './answers'
 import { type Filters, filterConditions, listContext, listOrder, unusableFilter } from './filters'
 import type { Folder } from './folder'
-import { callerRights, listedRows } from './listed-rows'
+import { allOf, callerRights, listedRows } from './listed-rows'
 import { createRecords } from './records'
 import { rightOn } from './rights'
 import { allowFor, inTurns } from './rule-budget'
@@ -120,7 +120,7 @@ function listQuery(system: System, session: Session, folder: Folder, filters: Fi
   const counted = values.length
   return {
     folder,
-    where: conditions.join(' and '),
+    where: allOf(conditions),
     counted,
     orderBy: listOrder(context, filters),
     mayView: mayView(),

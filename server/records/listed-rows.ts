@@ -48,6 +48,18 @@ export function ofCaller({ mayView, mayList, oneByOne }: ListedRows, condition: 
   return seesAll ? `(${condition})` : `(case when ${mayView()} then ${condition} end)`
 }
 
+/**
+ * The conditions as one. The database unpacks a long record anew for each text that it looks at, which takes longer than the test
+ * itself, so those that no index answers get it unpacked. They stay by themselves where they search through another folder.
+ */
+export function allOf(conditions: string[]): string {
+  const reads = (condition: string) => condition.includes('attributes') && !/attributes @>| SELECT /.test(condition)
+  const [reading, others] = [conditions.filter(reads), conditions.filter((condition) => !reads(condition))]
+  if (!reading.length) return others.join(' and ')
+  const unpacked = `(select attributes || '{}' as attributes offset 0) as unpacked`
+  return [...others, `exists (select from ${unpacked} where ${reading.join(' and ')})`].join(' and ')
+}
+
 /** What rules may read of the caller, as the JSON text of `env`. */
 export function callerRights({ args: { env, partnerEnv } }: Folder): string {
   return JSON.stringify({ employee: rightsOf(env), partner: rightsOf(partnerEnv) })

@@ -8,7 +8,7 @@ import type { Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
 import { type Filters, filterConditions, listContext } from 'server/records/filters'
 import { type Folder, openFolder } from 'server/records/folder'
-import { callerRights, listedRows, ofCaller } from 'server/records/listed-rows'
+import { allOf, callerRights, listedRows, ofCaller } from 'server/records/listed-rows'
 import { nameQueries } from 'server/records/running-queries'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
@@ -80,7 +80,7 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
 
   const aliases = reportAliases(doctypes, folder.args, folder.id)
   const { cells, distinctOn, list } = compilePart()
-  const query: RowQuery = { system, folder, aliases, where: conditions.join(' and '), list }
+  const query: RowQuery = { system, folder, aliases, where: allOf(conditions), list }
   const byHeader = new Map(cells.map((cell) => [cell.column.header, cell]))
   const idType = folder.table.named ? 'text' : 'bigint'
   /** Of the whole report, so they are the same for each block of rows. */

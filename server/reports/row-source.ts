@@ -44,11 +44,16 @@ export function rowSource(query: RowQuery, reads: Read[], param: Param, more = '
     at: list ? `${tableOf.get(list)}.at` : '0',
     ...Object.fromEntries(used.map((path) => [path, documentOf(path)])),
   }
+  // The database unpacks a long record anew for each value that it reads there.
+  const [attributes, once] = readAt().length > 1 ? ["attributes || '{}' as attributes", 'offset 0'] : ['attributes', '']
   const isPlain = !used.length && readAt().every(({ option }) => !option)
   return `select ${Object.entries(columns)
     .map(([name, sql]) => `${sql} as "${name.replaceAll('"', '""')}"`)
     .join(', ')}
-    from (select * from ${folder.table.name}, (select $1::jsonb as env) as caller where ${where} and ${more}) as own ${joins.join(' ')}
+    from (
+      select id, name, txn_date, created_by, ${attributes}, env from ${folder.table.name}, (select $1::jsonb as env) as caller
+      where ${where} and ${more} ${once}
+    ) as own ${joins.join(' ')}
     ${isPlain ? '' : 'offset 0'}` // Without it the database would make each document anew for every column.
 
   function joinOf(path: string): string {

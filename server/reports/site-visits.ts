@@ -3,18 +3,13 @@ import type { RecordOf } from 'core/brxl/records'
 import { formatBusinessDate } from 'core/utils/vyx-template'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { firstPicked, idOf, personName, valuesOf } from 'core/utils/vyx-utility/record-values'
+import type { SiteVisits } from 'core/utils/vyx-utility/team-answers'
 import { businessOf, type Session, seesTeam } from 'server/accounts/sessions'
 import { idIn } from 'server/body'
 import { startOfDay } from 'server/records/dates'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { type Firm, rule } from 'server/txns/firm'
-
-interface SiteVisits {
-  name: string
-  total: number
-  customer: { name: string; count: number }[]
-}
 
 type Member = Pick<RecordOf<'employees'>, 'id' | 'name' | 'attributes'>
 type Visit = RecordOf<'SVR'>

@@ -1,5 +1,6 @@
 /** What can be written in the settings of a business, and by whom. */
 import { isAdmin } from 'server/accounts/sessions'
+import { idIn } from 'server/body'
 import { Refusal } from 'server/refusal'
 import type { Change } from './change'
 import { deleteDefinition, isBuiltIn, orderIn, writeDefinition, writeFolder, writePlace, writeSharing, writeSwitch } from './folder-edits'
@@ -44,6 +45,18 @@ const places: Place[] = [
   { path: 'resources.report.*.*', write: writeReport, remove: () => undefined },
   { path: 'resources.profile.*.profile', write: writeProfile },
 ]
+
+/** Whether a new entry comes again under its number, because the answer was lost. What exists by its name is then the caller's own. */
+export async function hasArrived({ db, session }: Change, reqId: unknown): Promise<boolean> {
+  const number = idIn(reqId)
+  if (number === undefined) return false
+  const noted = await db.rows(
+    `insert into applications.offline_requests (user_id, doctype_id, req_id) values ($1, 'settings', $2)
+     on conflict do nothing returning req_id`,
+    [session.userId, String(number)],
+  )
+  return noted.length === 0
+}
 
 /** Writes all edits. `creating` refuses to replace what exists. */
 export function applyEdits(change: Change, edits: Record<string, unknown>, creating: boolean) {

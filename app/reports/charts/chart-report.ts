@@ -1,9 +1,10 @@
 import { RequestError, readTimeout } from 'app/data/http'
-import type { EmployeesReport } from 'app/maps'
 import type { Services } from 'app/services'
+import type { ChartAnswer, ChartRow } from 'core/utils/vyx-reports-core'
+import type { EmployeesReport } from 'core/utils/vyx-utility/team-answers'
 import { computed, onScopeDispose, shallowReactive, watch } from 'vue'
 import { seriesColors } from './colors'
-import { type ChartPoint, type ChartRow, chartPoints, type ReportType } from './points'
+import { type ChartPoint, chartPoints, type ReportType } from './points'
 import { type BusinessClock, mapWindow, type RangeCode, type Window, windowOf } from './ranges'
 import { type ChartSettings, routeOf } from './settings'
 
@@ -36,11 +37,7 @@ export interface ChartReport {
   toggle(id: ShownSeries['id']): void
 }
 
-interface Answer {
-  result: { [key: string]: ChartRow[] | EmployeesReport }[]
-  series: Pick<ShownSeries, 'id' | 'name'>[]
-  of: number
-}
+type Answer = ChartAnswer<ChartRow[] | EmployeesReport>
 
 const retryTime = 20_000
 

@@ -1,9 +1,7 @@
 /** What the server counted, as the points of a chart. */
+import type { ChartRow } from 'core/utils/vyx-reports-core'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import type { DateLike } from 'core/utils/vyx-utility/date-values'
-
-/** The values stand by the ids of their series. */
-export type ChartRow = Record<string, { value: number } | string>
 
 export interface ChartPoint {
   time: number

@@ -1,4 +1,5 @@
 /** Charts: what people did, in parts of time. */
+import type { ChartAnswer } from 'core/utils/vyx-reports-core'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { idOf } from 'core/utils/vyx-utility/record-values'
 import { businessOf, type Session, seesTeam } from 'server/accounts/sessions'
@@ -13,7 +14,7 @@ import { attendanceSeries, type CountedDays, keepSheetsOf } from './attendance'
 import { folderMap, type MapAnswer, travelMap } from './map'
 import { type Period, periodsOf } from './periods'
 import { openRecords } from './records'
-import { type Chart, chartOf, type Series } from './series'
+import { chartOf, type Series } from './series'
 import { type Tracks, travelMeasures, travelSeries } from './travel'
 
 type Values = Record<string, unknown>
@@ -24,7 +25,7 @@ export async function folderChart(
   session: Session,
   body: unknown,
   { asker, queryName }: { asker: AbortSignal; queryName: string },
-): Promise<Chart | MapAnswer> {
+): Promise<ChartAnswer | MapAnswer> {
   const { report, chart, control } = settingsIn(body)
   const folder = await openFolder(system, session, control.doctypeId, control.targetBusinessId)
   if (folder.args.shared) throw new Refusal(403, `You may not see ${folder.label}.`)
@@ -52,7 +53,7 @@ export async function travelChart(
   session: Session,
   body: unknown,
   { tracks, asker }: { tracks: Tracks; asker: AbortSignal },
-): Promise<Chart | MapAnswer> {
+): Promise<ChartAnswer | MapAnswer> {
   if (!seesTeam(session)) throw new Refusal(403, 'You may not see where people are.')
   const { report, chart } = settingsIn(body)
   const measure = travelMeasures.find((each) => each === vyxUtility.getObjectValueByKey(report, 'aggBy.route'))

@@ -1,5 +1,6 @@
 import { isPlainObject } from 'core/utils/vyx-utility/members'
-import { firstPicked, personName, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { firstPicked, idOf, personName, valuesOf } from 'core/utils/vyx-utility/record-values'
+import type { EmployeesReport, LocatedRecord } from 'core/utils/vyx-utility/team-answers'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import type { TrackWindow } from 'server/location'
 import { type Folder, openFolder } from 'server/records/folder'
@@ -11,26 +12,13 @@ import { foldersOf } from 'server/settings/tree'
 import type { System } from 'server/system'
 import { checkWaiting } from './asker'
 
-/** A record that says where it was made, such as a photo of a guard. */
-export interface LocatedRecord {
-  id: number | string
-  /** The folder. */
-  type: string
-  created_by?: number
-  createdBy: { name: string }
-  attributes: { customFields: { location: unknown; photo: unknown } }
-}
+/** The part of a map that shows them. */
+export type LocatedRecords = Pick<EmployeesReport, 'docs' | 'hasOlder'>
 
 interface Place {
   /** Without them: all folders whose records have a position. */
   folderIds?: string[]
   asker: AbortSignal
-}
-
-export interface LocatedRecords {
-  docs: LocatedRecord[]
-  /** There are older ones, which no map could show as well. */
-  hasOlder: boolean
 }
 
 const mostRecords = 500
@@ -70,11 +58,10 @@ const hasPosition = ({ fields }: Folder) =>
 
 function shownRecord(record: StoredRecord): LocatedRecord {
   const { id, type, createdBy } = record
-  const creator = firstPicked(createdBy)
   const { location, photo } = valuesOf(record)
   return {
-    ...{ id, type: type!, created_by: creator && Number(creator.id) },
-    createdBy: { name: personName(creator) },
-    attributes: { customFields: { location, photo } },
+    ...{ id, type: type!, created_by: Number(idOf(createdBy)) },
+    createdBy: { name: personName(firstPicked(createdBy)) },
+    attributes: { customFields: { location, photo } as LocatedRecord['attributes']['customFields'] },
   }
 }

@@ -1,8 +1,8 @@
+import type { EmployeesReport } from 'core/utils/vyx-utility/team-answers'
 import { openTestServer, type TestClient, type TestServer } from 'server/http/testing'
 import { packTracks } from 'server/location'
 import { joinAs, store } from 'server/records/testing'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import type { ReportMap } from './map'
 
 const minute = 60_000
 const hour = 60 * minute
@@ -61,14 +61,14 @@ async function ask(client: TestClient, more: object = {}, url = '/reports/addres
     map: { _start: at(noon - 1440 * minute), _end: at(noon) },
     ...more,
   })
-  return answer.status === 200 ? (answer.body.result[0].vyx_get_employees_report as ReportMap) : answer.status
+  return answer.status === 200 ? (answer.body.result[0].vyx_get_employees_report as EmployeesReport) : answer.status
 }
 
-const visitors = ({ reports }: ReportMap, customer: number) =>
+const visitors = ({ reports }: EmployeesReport, customer: number) =>
   reports[customer]?.map(({ name, site, visits, hours }) => [name.name, site, visits, hours])
 
 it('shows who went where, whom he visited, and what he recorded there', async () => {
-  const map = (await ask(boss)) as ReportMap
+  const map = (await ask(boss)) as EmployeesReport
   expect(map.routes.map(({ id, name }) => [id, name.name])).toEqual([
     [asha.employeeId, 'Asha'],
     [sunil.employeeId, 'Sunil'],
@@ -94,15 +94,15 @@ it('shows who went where, whom he visited, and what he recorded there', async ()
 })
 
 it('is narrowed by time, people and customers', async () => {
-  const lastHalfHour = (await ask(boss, { map: { _start: at(noon - 30 * minute), _end: at(noon) } })) as ReportMap
+  const lastHalfHour = (await ask(boss, { map: { _start: at(noon - 30 * minute), _end: at(noon) } })) as EmployeesReport
   expect(visitors(lastHalfHour, customers[1])).toEqual([
     ['Asha', 'Dock 4', 1, 0.5],
     ['Sunil', 'Dock 4', 1, 0.33],
   ])
   expect([lastHalfHour.docs, lastHalfHour.geojson.length]).toEqual([[], 1])
-  const ofSunil = (await ask(boss, { chart: { range: '1D', employees: { id: [sunil.employeeId] } } })) as ReportMap
+  const ofSunil = (await ask(boss, { chart: { range: '1D', employees: { id: [sunil.employeeId] } } })) as EmployeesReport
   expect([ofSunil.docs, ofSunil.routes.length, Object.keys(ofSunil.reports)]).toEqual([[], 1, [String(customers[1])]])
-  const atAcme = (await ask(boss, { chart: { range: '1D', partners: [customers[0]] } })) as ReportMap
+  const atAcme = (await ask(boss, { chart: { range: '1D', partners: [customers[0]] } })) as EmployeesReport
   expect(Object.keys(atAcme.reports)).toEqual([String(customers[0])])
 })
 
@@ -113,20 +113,20 @@ it('counts a night at a site once, in all its hours, and an evening and a mornin
   await asha.post('/location/saveLocations', [...stay(gate, midnight - hour, 30), ...stay(gate, midnight + hour, 30)])
   for (const work of [async () => {}, packTracks]) {
     await work(test.system)
-    const map = (await ask(boss, night)) as ReportMap
+    const map = (await ask(boss, night)) as EmployeesReport
     expect(visitors(map, customers[0])).toEqual([
       ['Asha', 'Gate', 2, 1],
       ['Sunil', 'Gate', 1, 3],
     ])
   }
   // Whoever looks from midnight on sees a visit as well.
-  const morning = (await ask(boss, { map: { _start: at(midnight + 1), _end: at(midnight + hour) } })) as ReportMap
+  const morning = (await ask(boss, { map: { _start: at(midnight + 1), _end: at(midnight + hour) } })) as EmployeesReport
   expect(visitors(morning, customers[0])).toEqual([['Sunil', 'Gate', 1, 1]])
 })
 
 it('shows the records of a folder, as far as the caller may view them', async () => {
   const recordsFor = async (client: TestClient) => {
-    const map = (await ask(client, { control: { doctypeId: 'AV' } }, '/reports/docs')) as ReportMap
+    const map = (await ask(client, { control: { doctypeId: 'AV' } }, '/reports/docs')) as EmployeesReport
     return [map.docs.length, map.routes]
   }
   expect(await recordsFor(boss)).toEqual([1, []])

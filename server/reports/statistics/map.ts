@@ -1,11 +1,12 @@
 /** A chart as a map: where people went, the sites that they visited, and the records that were made on the way. */
+import type { ChartAnswer } from 'core/utils/vyx-reports-core'
 import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
 import { grouped } from 'core/utils/vyx-utility/grouped'
-import type { MapArea } from 'core/utils/vyx-utility/positions'
 import { personName } from 'core/utils/vyx-utility/record-values'
+import type { EmployeesReport, RouteEntry } from 'core/utils/vyx-utility/team-answers'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import { recordIn } from 'server/body'
-import { type RouteEntry, routesOf, sitesOf, sumsByDay, type TrackWindow } from 'server/location'
+import { routesOf, sitesOf, sumsByDay, type TrackWindow } from 'server/location'
 import { toInstant } from 'server/records/dates'
 import { Refusal, unreadable } from 'server/refusal'
 import type { System } from 'server/system'
@@ -13,34 +14,8 @@ import { type Firm, rule } from 'server/txns/firm'
 import { checkWaiting } from './asker'
 import { type LocatedRecords, locatedRecords } from './located-records'
 import type { Period } from './periods'
-import type { Chart } from './series'
 
-export interface ReportMap extends LocatedRecords {
-  /** Columns of the table that each site shows. */
-  headers: { key: keyof Visitor; label: string; aggBy: string }[]
-  /** Who was at the sites of a customer, by the customer's id. */
-  reports: Record<number, Visitor[]>
-  /** The sites where somebody was, each with the id and the name of its customer. */
-  geojson: { id: number; name: string; location: MapArea }[]
-  routes: MemberRoute[]
-}
-
-/** Nothing but his name for one of more people than a map can show. */
-interface MemberRoute {
-  id: number
-  name: { name: string }
-  routes?: RouteEntry['routeData']
-  locationData?: { time: number; speed: number | null }[]
-}
-
-interface Visitor {
-  name: { name: string }
-  site: string
-  visits: number
-  hours: number
-}
-
-export type MapAnswer = Omit<Chart, 'result'> & { result: { vyx_get_employees_report: ReportMap }[] }
+export type MapAnswer = ChartAnswer<EmployeesReport>
 
 interface TravelQuestion {
   /** Nobody chosen means everybody. */
@@ -71,7 +46,7 @@ export async function folderMap(
   return answerOf({ headers: [], reports: {}, geojson: [], routes: [], ...records })
 }
 
-const answerOf = (map: ReportMap): MapAnswer => ({ result: [{ vyx_get_employees_report: map }], series: [], of: 0 })
+const answerOf = (map: EmployeesReport): MapAnswer => ({ result: [{ vyx_get_employees_report: map }], series: [], of: 0 })
 
 function windowIn(body: unknown, { timezone }: Session): Period {
   const { _start, _end } = recordIn(recordIn(body).map)
@@ -85,7 +60,7 @@ async function readTravels(
   firm: Firm,
   window: TrackWindow,
   { customerIds, asker }: TravelQuestion,
-): Promise<Omit<ReportMap, keyof LocatedRecords>> {
+): Promise<Omit<EmployeesReport, keyof LocatedRecords>> {
   const routes = await routesOf(firm, window)
   const stays = await staysIn(firm, window, asker)
   const bySite = grouped(stays, ({ uid }) => uid)
@@ -94,7 +69,7 @@ async function readTravels(
   const sites = wanted.length ? (await sitesOf(firm, wanted)).filter(({ uid }) => bySite.has(uid)) : []
   const names = await namesOf(firm, [...new Set(stays.map(({ employeeId }) => employeeId))])
 
-  const reports: ReportMap['reports'] = {}
+  const reports: EmployeesReport['reports'] = {}
   for (const { uid, partnerId, locationCode } of sites) {
     const visitors = [...grouped(bySite.get(uid)!, ({ employeeId }) => employeeId)]
       .map(([id, visits]) => ({
@@ -110,7 +85,7 @@ async function readTravels(
   return { headers, reports, geojson, routes: routes.map(memberRoute) }
 }
 
-const headers: ReportMap['headers'] = [
+const headers: EmployeesReport['headers'] = [
   { key: 'name', label: 'Name', aggBy: '' },
   { key: 'site', label: 'Site', aggBy: '' },
   { key: 'visits', label: 'Visits', aggBy: 'Count' },
@@ -125,7 +100,7 @@ async function namesOf(firm: Firm, ids: number[]): Promise<Map<number, string>> 
 /** With two decimals. */
 const hoursOf = (visits: Visit[]) => Math.round((visits.reduce((sum, { from, to }) => sum + to - from, 0) / hour) * 100) / 100
 
-const memberRoute = ({ id, name, routeData, locationData }: RouteEntry): MemberRoute => ({
+const memberRoute = ({ id, name, routeData, locationData }: RouteEntry): EmployeesReport['routes'][number] => ({
   ...{ id, name: { name }, routes: routeData },
   locationData: locationData?.map(({ time, speed }) => ({ time, speed })),
 })

@@ -1,5 +1,6 @@
 /** What the records of a folder say over time: how many there are, and what stands in their fields. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
+import type { ChartAnswer } from 'core/utils/vyx-reports-core'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { idOf } from 'core/utils/vyx-utility/record-values'
@@ -13,7 +14,7 @@ import type { System } from 'server/system'
 import { computing } from '../computing'
 import { openPartOf } from '../part-reader'
 import type { Period } from './periods'
-import { type Chart, chartOf, type Series } from './series'
+import { chartOf, type Series } from './series'
 import { operations, type SumRow, sumsOverTime } from './sums-over-time'
 
 type Values = Record<string, unknown>
@@ -35,7 +36,7 @@ const rangesInMonths = ['6M', '1Ym', '1Yq']
  * Tests every right; what it answers reads the chart. There is one series for each field reported on, or of a single field one for
  * each value that it is analysed by.
  */
-export function openRecords(system: System, session: Session, folder: Folder, question: RecordQuestion): () => Promise<Chart> {
+export function openRecords(system: System, session: Session, folder: Folder, question: RecordQuestion): () => Promise<ChartAnswer> {
   const { report, chart, periods, queryName } = question
   const { measures, groups, series } = planOf(system, folder, report)
   const months = ofMonths.includes(folder.id) && { month: 'month.id', year: 'year.id' }

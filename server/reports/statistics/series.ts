@@ -1,4 +1,5 @@
 /** What a chart draws: a value for each period and person. */
+import type { ChartAnswer, ChartRow } from 'core/utils/vyx-reports-core'
 import type { Period } from './periods'
 
 export interface Series {
@@ -8,21 +9,11 @@ export interface Series {
   values: number[]
 }
 
-export interface Chart {
-  result: { vyx_get_employees_report: ChartRow[] }[]
-  series: Pick<Series, 'id' | 'name'>[]
-  /** How many there are. More people than one can tell apart are not shown. */
-  of: number
-}
-
-/** The values stand by the ids of their series. */
-type ChartRow = Record<string, { value: number } | string>
-
 export const mostSeries = 50
 /** Guard 2 comes before Guard 10. */
 const byName = new Intl.Collator('en', { numeric: true })
 
-export function chartOf(periods: Period[], all: Series[], picked: number[] = []): Chart {
+export function chartOf(periods: Period[], all: Series[], picked: number[] = []): ChartAnswer {
   const shown = chosen(all, picked).sort((one, other) => byName.compare(one.name, other.name) || Number(one.id) - Number(other.id))
   const rows = periods.map(({ from }, index): ChartRow => {
     const values = shown.map(({ id, values }) => [id, { value: roundTo2(values[index]) }])
