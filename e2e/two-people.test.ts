@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
-import { chooseAction, create, field, openFolder, press, rows, type Values } from './folders'
+import { create, field, openFolder, press, rows, type Values } from './folders'
 import { makeFirm, onTop, readMessage } from './people'
 import { cell, makeRoster, openRoster, run, showMonth, storedPeriods } from './rosters'
 import { expect, test } from './system'
@@ -61,27 +61,6 @@ test('a record opens as it is now, and nobody replaces what a colleague has ente
   expect(await readMessage(page)).toBe('This record is not there any more.')
   await expect(rows(page).filter({ hasText: 'Ravi' })).toBeVisible()
   await expect(rows(page).filter({ hasText: 'Sita' })).toHaveCount(0)
-})
-
-test('of the leaves that are approved together, those stay selected with which a colleague was not faster', async ({ page, system }) => {
-  const firm = await makeFirm(system)
-  const leaves = []
-  for (const name of ['One', 'Two', 'Three', 'Four']) leaves.push(await create(firm.ask, 'leaves', name))
-  await openFolder(page, firm, 'Attendance', 'Leaves')
-  await expect(rows(page)).toHaveCount(4)
-  await press(page, 'Select all')
-  await expect(onTop(page)).toContainText('4 selected')
-  const colleagues = { Two: 'reject', Three: 'approve', Four: 'delete' }
-  for (const [at, txnId] of Object.values(colleagues).entries())
-    await firm.ask('/txn/apply', { txnId, id: leaves[at + 1]!.id, doctypeId: 'leaves', userInput: {} })
-
-  await chooseAction(page, 'Approve')
-  await readMessage(page)
-  await expect(onTop(page)).toContainText('1 of 3 selected')
-  await chooseAction(page, 'Approve')
-  await expect(rows(page).filter({ hasText: 'One' })).toContainText('Approved')
-  await expect(rows(page).filter({ hasText: 'Two' })).toContainText('Rejected')
-  await expect(rows(page)).toHaveCount(3)
 })
 
 test('a planner sees what his colleague has planned with the next month or view, and deletes no days unseen', async ({

@@ -34,23 +34,23 @@ test('leaves are approved together, and the copy of one is a new leave', async (
   await expect(rows(page).filter({ hasText: 'One again' })).toContainText('Created')
 })
 
-test('what a colleague has approved already keeps nobody from approving the others', async ({ page, system }) => {
+test('what colleagues have done meanwhile keeps nobody from approving the others', async ({ page, system }) => {
   const firm = await makeFirm(system)
-  const [, two] = [
-    await create(firm.ask, 'leaves', 'One'),
-    await create(firm.ask, 'leaves', 'Two'),
-    await create(firm.ask, 'leaves', 'Three'),
-  ]
+  const leaves = []
+  for (const name of ['One', 'Two', 'Three', 'Four']) leaves.push(await create(firm.ask, 'leaves', name))
   await openFolder(page, firm, 'Attendance', 'Leaves')
   await onTop(page).getByRole('button', { name: 'Select several' }).click()
-  for (const name of ['One', 'Two', 'Three']) await rows(page).filter({ hasText: name }).click()
-  await firm.ask('/txn/apply', { txnId: 'approve', id: two.id, doctypeId: 'leaves', userInput: {} })
+  for (const name of ['One', 'Two', 'Three', 'Four']) await rows(page).filter({ hasText: name }).click()
+  for (const [at, txnId] of ['reject', 'approve', 'delete'].entries())
+    await firm.ask('/txn/apply', { txnId, id: leaves[at + 1]!.id, doctypeId: 'leaves', userInput: {} })
   await chooseAction(page, 'Approve')
   const status = page.getByRole('alertdialog')
-  await expect(status.getByRole('row').filter({ hasText: `Leaves ${two.id}` })).toContainText('"Approve" is not possible on this record')
-  await expect(status).toContainText('1 of 3 changes was not saved.')
+  await expect(status.getByRole('row').filter({ hasText: `Leaves ${leaves[2]!.id}` })).toContainText('A colleague may have been faster.')
+  await expect(status).toContainText('3 of 4 changes were not saved.')
   await status.getByRole('button', { name: 'OK' }).click()
-  await expect(rows(page).filter({ hasText: 'Approved' })).toHaveCount(3)
+  await expect(rows(page)).toHaveCount(3)
+  for (const [name, state] of Object.entries({ One: 'Approved', Two: 'Rejected', Three: 'Approved' }))
+    await expect(rows(page).filter({ hasText: name })).toContainText(state)
 })
 
 test('the last line of a row on a phone is whole', async ({ page, system, isMobile }) => {

@@ -1,7 +1,5 @@
-import { inFolder } from 'app/data/folder-ref'
 import type { Folder } from 'app/data/folder-service'
-import { readTimeout } from 'app/data/http'
-import type { ListReply, Row } from 'app/data/vyx-rowset'
+import type { Row } from 'app/data/vyx-rowset'
 import type { TxnDef } from 'core/lib/vyx-doctypes'
 import { onScopeDispose, ref, shallowRef, triggerRef } from 'vue'
 import { transactionsForAll } from './folder-menu'
@@ -51,14 +49,6 @@ export function createSelection(folder: Folder) {
       else add(row)
       mode.value = 'several'
       triggerRef(rights)
-    },
-    /** After a step was refused: those stay with which it is possible now. Colleagues may have done it with the others, or deleted them. */
-    async keepPossible(txnId: string) {
-      const { ref, services } = folder
-      const filters = { ...inFolder(ref), id: [...rights.value.keys()] }
-      const { result } = await services.http.post<ListReply>(folder.rowsetParams().url!, { filters }, { timeout: readTimeout })
-      const possible = result.filter((row) => row !== null).filter((row) => folder.permittedTxns(row).some(({ id }) => id === txnId))
-      change(possible.length > 0 ? mode.value : undefined, possible)
     },
     end: () => change(),
   }
