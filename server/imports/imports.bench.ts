@@ -11,11 +11,10 @@ const boss = await test.signUp('uploads')
 const session = (await findSession(test.system, boss.session))!
 const count = 5000
 let made = 0
-const products = () =>
-  Array.from({ length: count }, () => ({ code: `00${++made}`, description: 'Boots', productType: 'inventory', price: 1200 }))
+const products = () => Array.from({ length: count }, () => ({ name: 'Boots', code: `00${++made}`, productType: 'inventory', price: 1200 }))
 
 async function upload() {
-  const rows = [['Product Code', 'Description', 'Type Of Product', 'Sell Price'], ...products().map((product) => Object.values(product))]
+  const rows = [['Name', 'Product Code', 'Type Of Product', 'Sell Price'], ...products().map((product) => Object.values(product))]
   await startUpload(test.system, session, 'products', {
     name: 'products.xlsx',
     content: await workbookOf([{ name: 'Products', rows }], session),
@@ -28,7 +27,11 @@ async function upload() {
 }
 
 const creations = () =>
-  products().map((customFields) => ({ doctypeId: 'products', txnId: 'create', userInput: { attributes: { customFields } } }))
+  products().map(({ name, ...customFields }) => ({
+    doctypeId: 'products',
+    txnId: 'create',
+    userInput: { name, attributes: { customFields } },
+  }))
 
 const once = { iterations: 1, warmupIterations: 0, time: 0, warmupTime: 0 }
 

@@ -52,8 +52,10 @@ export async function readNamesakes(db: Db, folder: Folder): Promise<Namesakes> 
       return alike.length ? { id: (meant ?? alike[0]).id, isMeant: Boolean(meant) } : undefined
     },
     add: (cells, id) => keep(nameIn(cells), { id, numbers: numbersOf(cells) }),
-    keysOf: (cells) =>
-      namedOnce.includes(folder.id) ? [nameIn(cells)] : [...numbersOf(cells)].map((number) => [nameIn(cells), ...number].join()),
+    keysOf(cells) {
+      const keys = [...numbersOf(cells)].map((number) => [nameIn(cells), ...number].join())
+      return keys.length === 0 && namedOnce.includes(folder.id) ? [nameIn(cells)] : keys
+    },
   }
 }
 
