@@ -9,7 +9,8 @@ import { startUpload, uploadResult } from '.'
 const test = await openTestServer()
 const boss = await test.signUp('uploads')
 const session = (await findSession(test.system, boss.session))!
-const count = 5000
+/** The most that one batch takes. */
+const count = 2000
 let made = 0
 const products = () => Array.from({ length: count }, () => ({ name: 'Boots', code: `00${++made}`, productType: 'inventory', price: 1200 }))
 
@@ -26,16 +27,19 @@ async function upload() {
   }
 }
 
-const creations = () =>
-  products().map(({ name, ...customFields }) => ({
+async function postBatch() {
+  const batch = products().map(({ name, ...customFields }) => ({
     doctypeId: 'products',
     txnId: 'create',
     userInput: { name, attributes: { customFields } },
   }))
+  const { status, body } = await boss.post('/txn/apply', batch)
+  if (status !== 200 || body.includes(null)) throw new Error('The batch was refused.')
+}
 
 const once = { iterations: 1, warmupIterations: 0, time: 0, warmupTime: 0 }
 
 describe(`${count} products`, () => {
   bench('from a spreadsheet', async () => void (await upload()), once)
-  bench('in one batch', async () => void (await boss.post('/txn/apply', creations())), once)
+  bench('in one batch', postBatch, once)
 })
