@@ -236,27 +236,31 @@ test('a new record begins with this month, and what is computed has no box', asy
   await expect(field(page, 'year').getByRole('combobox')).toHaveValue('2020')
 })
 
-test('an app that stays open over a weekend knows which day it is', async ({ page, system }) => {
-  const wakeOn = async (day: string) => {
-    await page.clock.setFixedTime(`${day}T04:00:00Z`)
-    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  }
-  await wakeOn('2027-01-08')
+async function wakeOn(page: Page, day: string) {
+  await page.clock.setFixedTime(`${day}T04:00:00Z`)
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+}
+
+test('a roster that stays open over a weekend marks the present day', async ({ page, system }, { project }) => {
+  test.skip(project.name === 'phone', 'Phones have no rosters.')
+  await wakeOn(page, '2027-01-08')
   await openFolder(page, await makeFirm(system), 'Attendance', 'Allocation')
   const today = onTop(page).locator('.roster-head.today')
   await expect(today).toHaveText('F, 8')
-  await wakeOn('2027-01-11')
+  await wakeOn(page, '2027-01-11')
   await expect(today).toHaveText('M, 11')
+})
 
-  await press(page, 'Home')
-  await tile(page, 'Invoices').click()
+test('a new record that nobody has begun takes the date of the present day', async ({ page, system }) => {
+  await wakeOn(page, '2027-01-08')
+  await openFolder(page, await makeFirm(system), 'Invoices')
   await chooseAction(page, 'New Invoices')
   const date = onTop(page).getByLabel('Date', { exact: true })
-  await expect(date).toHaveValue('2027-01-11')
-  await wakeOn('2027-02-01')
+  await expect(date).toHaveValue('2027-01-08')
+  await wakeOn(page, '2027-02-01')
   await expect(date).toHaveValue('2027-02-01')
   await expect(field(page, 'month').getByRole('combobox')).toHaveValue('02')
   await onTop(page).getByLabel('Name', { exact: true }).pressSequentially('Extra guards')
-  await wakeOn('2027-02-02')
+  await wakeOn(page, '2027-02-02')
   await expect(date).toHaveValue('2027-02-01')
 })
