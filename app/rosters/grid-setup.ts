@@ -252,7 +252,8 @@ type DayOfView<Entered = Record<string, unknown>> = Pick<FormColumn<Entered>, 'd
 
 const allocationDay = (roster: Roster, at: number): DayOfView<Shift> => ({
   draw: (row) => allocationCell(roster, row, at),
-  hint: (row) => (hasLeft(roster, row, at) ? 'He has left.' : (holidayOn(roster, at) ?? shiftHint(roster.monthOf(row).statuses[at]!))),
+  hint: (row) =>
+    hasLeft(roster, row, at) ? 'Has left the firm.' : (holidayOn(roster, at) ?? shiftHint(roster.monthOf(row).statuses[at]!)),
   canEdit: (row) => !row.state.deleted && !hasLeft(roster, row, at) && roster.grid.checkTxn('edit', row),
   formOf: (row) => dayForm(roster, row, at),
   accepted: (row, entered) => void editDay(roster, row, at, entered),

@@ -7,7 +7,7 @@ import { writtenDays } from './lost-days'
 export function findDoublePlaces(duties: Duty[], timezone: string): Map<number, string> {
   const found = duties.flatMap((duty): [number, string][] => {
     const days = daysAtTwoPlaces(duty)
-    const reason = `He is allocated at two places at once, and paid for both: ${writtenDays(days, timezone)}. Look at "Allocation".`
+    const reason = `Allocated at two places at once, and paid for both: ${writtenDays(days, timezone)}. Look at "Allocation".`
     return days.length ? [[duty.employee.id, reason]] : []
   })
   return new Map(found)

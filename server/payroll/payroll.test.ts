@@ -523,7 +523,7 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     for (const id of [absent, regular]) await works.allocate(id, '2026-08-01')
     await works.attend(absent, '2026-08-05', { attendanceType: 'A', contractId: [], locationCode: null })
     await works.attend(regular, '2026-08-05', { attendanceType: 'A' })
-    const advice = 'does not count. Allocate him there, or correct its contract, location and designation.'
+    const advice = 'does not count. Add an allocation there, or correct its contract, location and designation.'
     expect((await works.pay('08', '2026', { employeeId: [reliever, absent, regular] })).filter(({ err }) => err)).toEqual([
       { title: 'Came Again', status: 'To check', err: `Attendance of 05-08-2026 to 06-08-2026 ${advice}` },
       { title: 'Site Forgotten', status: 'To check', err: `Attendance of 05-08-2026 ${advice}` },
@@ -537,7 +537,7 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     await works.allocate(moved, '2026-08-27', '2026-08-31', elsewhere)
     await works.allocate(double, '2026-08-01', '2026-08-31')
     await works.allocate(double, '2026-08-27', '2026-08-31', { ...elsewhere, run: { shiftCode: 'L' } })
-    const err = 'He is allocated at two places at once, and paid for both: 27-08-2026 to 31-08-2026. Look at "Allocation".'
+    const err = 'Allocated at two places at once, and paid for both: 27-08-2026 to 31-08-2026. Look at "Allocation".'
     expect((await works.pay('08', '2026', { employeeId: [moved, double] })).filter(({ err }) => err)).toEqual([
       { title: 'Moved', status: 'To check', err },
     ])

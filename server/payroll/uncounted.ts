@@ -19,7 +19,7 @@ export function findUncounted({ attendance, contracts, lostRows, timezone }: Dep
         own.map(({ txnDate }) => new Date(txnDate!)),
         timezone,
       )
-      return [id, `Attendance of ${days} does not count. Allocate him there, or correct its contract, location and designation.`]
+      return [id, `Attendance of ${days} does not count. Add an allocation there, or correct its contract, location and designation.`]
     }),
   )
 }
