@@ -3,13 +3,14 @@
  * handle, and a stranger his old one. Here also is what an administrator arranges with them: folders offered, partners by a code, a
  * business for an account.
  */
+
 import { randomBytes } from 'node:crypto'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { readBusinessNames } from 'server/accounts/business-names'
 import { partnerEnvOf } from 'server/accounts/environment'
 import { unknownPassword } from 'server/accounts/passwords'
 import { idIn, textsIn } from 'server/body'
-import type { Db } from 'server/db'
 import { notify } from 'server/notifications'
 import { withoutLinks } from 'server/outbox/without-links'
 import { startBusiness } from 'server/provisioning'
@@ -152,7 +153,8 @@ async function applyPartnership(txn: TxnRun): Promise<StoredRecord[]> {
 /** As a record of `partners`, whose groups decide what it gets, and as an account of the address book. It is offered what it gets. */
 async function addPartner(txn: TxnRun, owner: number, partner: number, createdBy: number) {
   const { system, db } = txn
-  const { handle, name } = await businessNamed(db, partner)
+  const businesses = await readBusinessNames(db, [owner, partner])
+  const [giver, { handle, name }] = [owner, partner].map((id) => businesses.find((business) => business.id === id)!)
   const isKnown = await partnerEnvOf(db, owner, partner)
   const addTo = async (firm: Firm) => {
     if (!isKnown) await firm.create('partners', { bxhandle: handle }, { name })
@@ -161,17 +163,7 @@ async function addPartner(txn: TxnRun, owner: number, partner: number, createdBy
     await firm.create('addressbook', {}, { type: 'accounts', name, attributes: { type: 'accounts', businessId: partner } })
   }
   await system.inFirm(owner, addTo, { createdBy, db })
-  if (!isKnown) await offerFolders({ ...txn, from: { id: owner, name: (await businessNamed(db, owner)).name } }, partner)
-}
-
-async function businessNamed(db: Db, id: number): Promise<{ handle: string; name: string }> {
-  const [business] = await db.rows<{ handle: string; name: string }>(
-    `select b.handle, coalesce(s.value #>> '{name}', b.handle) as name
-     from directory.businesses b left join applications.settings s
-       on s.owner_business_id = b.id and s.business_id = b.id and s.setting_type = 'profile' where b.id = $1`,
-    [id],
-  )
-  return business
+  if (!isKnown) await offerFolders({ ...txn, from: { id: owner, name: giver.name } }, partner)
 }
 
 /** Gives an account without a business one of its own, with the same folders as the caller's. */

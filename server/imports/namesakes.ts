@@ -31,7 +31,11 @@ const namedOnce = ['partners', 'products']
 export async function readNamesakes(db: Db, folder: Folder): Promise<Namesakes> {
   const nameField = neededName(folder)
   const known = new Map<string, Known[]>()
-  const keep = (name: string, entry: Known) => void (name && known.set(name, [...(known.get(name) ?? []), entry]))
+  const keep = (name: string, entry: Known) => {
+    const alike = known.get(name)
+    if (alike) alike.push(entry)
+    else if (name) known.set(name, [entry])
+  }
   const nameIn = (cells: Cells) => nameKey(cells.find(([field]) => field.id === nameField?.id)?.[1])
 
   if (nameField) {

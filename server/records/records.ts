@@ -1,6 +1,7 @@
 import type { DoctypeArgs, FieldDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { personName, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { readBusinessNames } from 'server/accounts/business-names'
 import { peopleFolder } from 'server/accounts/employee-accounts'
 import type { Db } from 'server/db'
 import { fileFields, filesIn, type NamedFile, namedFiles } from './file-fields'
@@ -143,13 +144,7 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
     const businesses = new Set(followed.flatMap((row) => partnerOf(creatorRow(row)) ?? []))
     const unknown = [...businesses].filter((id) => !partners.has(id))
     if (unknown.length === 0) return
-    const found = await connection.db.rows<{ id: number; name: string }>(
-      `select b.id, coalesce(s.value #>> '{name}', b.handle) as name
-       from directory.businesses b left join applications.settings s
-         on s.owner_business_id = b.id and s.business_id = b.id and s.setting_type = 'profile' where b.id = any($1::bigint[])`,
-      [unknown],
-    )
-    for (const { id, name } of found) partners.set(id, name)
+    for (const { id, name } of await readBusinessNames(connection.db, unknown)) partners.set(id, name)
   }
 
   function creatorRow({ createdBy }: RecordRow): RecordRow | null | undefined {
