@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
@@ -112,12 +113,14 @@ describe('a data folder', () => {
 
   it('belongs to one server, and keeps every acknowledged row when that one is killed', async () => {
     const writer = spawn(process.execPath, ['--input-type=module', '-e', writeForEver, folder], { stdio: ['ignore', 'pipe', 'inherit'] })
+    const ended = once(writer, 'exit')
     let acknowledged = 0
     for await (const line of createInterface(writer.stdout)) {
       acknowledged = Number(line)
       if (acknowledged === 1) await expect(openDb({ folder })).rejects.toThrow(`in use by another server (process ${writer.pid})`)
       if (acknowledged === 50) writer.kill('SIGKILL')
     }
+    await ended
     const db = await openDb({ folder })
     const [row] = await db.rows<{ rows: number; fsync: string }>(
       "select count(*) as rows, current_setting('fsync') as fsync from applications.docs",

@@ -1,4 +1,4 @@
-import type { DoctypeArgs, FolderRow } from 'core/lib/vyx-doctypes'
+import { askFolder, type DoctypeArgs, type FolderRow } from 'core/lib/vyx-doctypes'
 import type { FastifyInstance } from 'fastify'
 import { partnerEnvOf } from 'server/accounts/environment'
 import { businessOf, type Session } from 'server/accounts/sessions'
@@ -47,7 +47,6 @@ async function folderLists({ db, settings, doctypes }: System, session: Session,
   const { businessId, env, settingsVersion } = session
   const bsettings = businessId === undefined ? {} : await settings.treeOf(db, businessId, settingsVersion)
   const args: DoctypeArgs = { businessId, env, bsettings, usettings, shared: false, budget: ruleBudget() }
-  const list = (query: string) =>
-    (doctypes.queryDoctype(args)<FolderRow[]>('folders', [{ [query]: 1 }]) ?? []).map(({ id, label }) => ({ id, label }))
+  const list = (query: string) => (askFolder<FolderRow[]>(doctypes, args, 'folders', query) ?? []).map(({ id, label }) => ({ id, label }))
   return Object.fromEntries(Object.entries(folderQueries).map(([name, query]) => [name, list(query)]))
 }

@@ -1,5 +1,5 @@
 /** Selects whose options a rule makes from the rest of the record, such as the sites of a contract's customer. */
-import { compiledFolder, type FieldDef } from 'core/lib/vyx-doctypes'
+import { askFolder, compiledFolder, type FieldDef } from 'core/lib/vyx-doctypes'
 import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import type { Folder } from 'server/records/folder'
 import { fieldId } from 'server/records/folder-plan'
@@ -30,7 +30,7 @@ export async function chooseComputed(system: System, folder: Folder, input: Valu
   for (const list of lists) {
     for (const [editIdx, line] of linesIn(input, list).entries()) {
       // The options are written into the fields, so these are made anew.
-      const fields = doctypes.queryDoctype(args)<FieldDef[]>(id, [{ fields: 1 }], [[{ selTxn: 'create' }]]) ?? []
+      const fields = askFolder<FieldDef[]>(doctypes, args, id, 'fields', { selTxn: 'create' }) ?? []
       const own = fields.filter((field) => field.id === list.id)
       const excludeProps = ['expr', 'readonlyExpr', 'visibleExpr', 'validExpr']
       doctypes.evaluateFields(args)(id, own, { row: record, transpiledFns, selTxn: 'create', excludeProps, editIdx })

@@ -1,5 +1,5 @@
 /** The sheets of a folder's workbook: one for the records, and one for each list that they hold. */
-import { compiledFolder, type FieldDef, newRecord, type VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { askFolder, compiledFolder, type FieldDef, newRecord, type VyxDoctypes } from 'core/lib/vyx-doctypes'
 import type { Folder } from 'server/records/folder'
 import { fieldId } from 'server/records/folder-plan'
 import { labelOf } from 'server/records/values'
@@ -31,7 +31,7 @@ export function sheetsOf(doctypes: VyxDoctypes, folder: Folder): [SheetPlan, ...
 /** Those that people may fill in a new record. Whether one shows may depend on others, so only what never shows is left out. */
 function enteredFields(doctypes: VyxDoctypes, folder: Folder): FieldDef[] {
   const { args, id } = folder
-  const fields = doctypes.queryDoctype(args)<FieldDef[]>(id, [{ fields: 1 }], [[{ selTxn: 'create' }]]) ?? []
+  const fields = askFolder<FieldDef[]>(doctypes, args, id, 'fields', { selTxn: 'create' }) ?? []
   const row = newRecord(fields, { id: 0, type: id, attributes: { customFields: {} } })
   const transpiledFns = compiledFolder(doctypes, args)(id, 'create').customField
   doctypes.evaluateFields(args)(id, fields, { row, transpiledFns, selTxn: 'create', excludeProps: ['expr', 'dataExpr'] })

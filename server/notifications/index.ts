@@ -1,4 +1,5 @@
 /** News for people inside the app: invitations, folders of other businesses, plain messages. */
+import { askFolder } from 'core/lib/vyx-doctypes'
 import type { Db } from 'server/db'
 import type { AfterCommit } from 'server/db/after-commit'
 import type { System } from 'server/system'
@@ -47,7 +48,7 @@ export async function notify({ system, db, afterCommit }: Occasion, notice: Noti
   const { type, from } = notice
   const attributes: Record<string, unknown> = { businessName: from.name, ...notice.attributes }
   const textFor = (transport: 'bx' | 'push') =>
-    system.doctypes.queryDoctype({})<string>('notifications', [{ msgTemplate: 1 }], [{ type }, { transport }, { row: { attributes } }])
+    askFolder<string>(system.doctypes, {}, 'notifications', 'msgTemplate', { type, transport, row: { attributes } })
   const stored = { ...attributes, message: textFor('bx'), templateId: templates[type], read: false, allowUserAction: true }
   const sent = await db.rows<{ id: number; userId: number | null }>(
     `insert into applications.notifications (id, owner_business_id, type, attributes, user_id, mobile, mobile_country_id)

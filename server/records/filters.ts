@@ -1,5 +1,5 @@
 /** The filter values of a list as conditions over the folder's table. */
-import { type FieldDef, reasonOf, type VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { askFolder, type FieldDef, reasonOf, type VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { fieldPath } from 'core/utils/vyx-utility/records'
@@ -57,7 +57,7 @@ export function filterConditions(context: ListContext, filters: Filters): string
 }
 
 function filterFields(doctypes: VyxDoctypes, { id, args, fields }: Folder): FieldDef[] {
-  const offered = doctypes.queryDoctype(args)<FieldDef[]>(id, [{ filterFields: 1 }], [[{ selTxn: 'filter' }]]) ?? []
+  const offered = askFolder<FieldDef[]>(doctypes, args, id, 'filterFields', { selTxn: 'filter' }) ?? []
   return [
     ...offered,
     ...fields.filter((field) => field.type === 'recordset' || (field.id === 'status' && !offered.some(({ id }) => id === 'status'))),

@@ -1,4 +1,5 @@
 import {
+  askFolder,
   type DoctypeArgs,
   type FieldDef,
   isForPartner,
@@ -100,7 +101,7 @@ async function sharedArgs({ db, settings }: System, { env, businessId: own }: Se
 /** Something in it is open to the caller's business, if only for some records. */
 function isShared(doctypes: VyxDoctypes, args: DoctypeArgs, { id }: FolderPlan): boolean {
   if (!args.partnerEnv) return false
-  const txns = doctypes.queryDoctype(args)<TxnDef[]>(id, [{ txns: 1 }]) ?? []
+  const txns = askFolder<TxnDef[]>(doctypes, args, id, 'txns') ?? []
   return txns.some((txn) => {
     const rule = permissionRule(args, txn)
     return typeof rule === 'boolean' ? rule : isForPartner(args, rule)

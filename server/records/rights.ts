@@ -2,7 +2,15 @@
 import { expressionsOf } from 'core/brxl/components/per-library'
 import { keptPerSettings } from 'core/brxl/components/settings'
 import { isWritten } from 'core/brxl/components/written-texts'
-import { type DoctypeArgs, isForPartner, type PermissionRule, permissionRule, type TxnDef, type VyxDoctypes } from 'core/lib/vyx-doctypes'
+import {
+  askFolder,
+  type DoctypeArgs,
+  isForPartner,
+  type PermissionRule,
+  permissionRule,
+  type TxnDef,
+  type VyxDoctypes,
+} from 'core/lib/vyx-doctypes'
 import { searchedOnce } from 'expressions/compile/sql'
 import { type ExprNode, isOfUser, parse, processNodes, toExprString } from 'expressions/parse'
 import { startOfDay } from './dates'
@@ -10,7 +18,7 @@ import type { StoredRecord } from './stored-record'
 
 /** The ids of the transactions that the caller may run on a record; without one, on a new record. */
 export function permittedTxns(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, record?: StoredRecord): Set<string> {
-  const permitted = doctypes.queryDoctype(args)<TxnDef[]>(folderId, [{ permittedTxns: 1 }], record && [[{ row: record }]])
+  const permitted = askFolder<TxnDef[]>(doctypes, args, folderId, 'permittedTxns', record && { row: record })
   return new Set(permitted?.map(({ id }) => id))
 }
 
@@ -29,7 +37,7 @@ export function rightOn(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: stri
 
 /** Whether the caller may run a transaction as such, and only what has become of the record is against it. */
 export function isPastStep(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, txnId: string, record: StoredRecord): boolean {
-  const txns = doctypes.queryDoctype(args)<TxnDef[]>(folderId, [{ txns: 1 }], [[{ row: record }]])
+  const txns = askFolder<TxnDef[]>(doctypes, args, folderId, 'txns', { row: record })
   const { permissions, conditions } = txns?.find(({ id }) => id === txnId) ?? {}
   if (args.shared || !isWritten(conditions)) return false
   return !isWritten(permissions) || Boolean(expressionsOf(doctypes).run({ row: record }, args)({ expr: permissions, isRule: true }))
@@ -70,7 +78,7 @@ export function booleanCondition(doctypes: VyxDoctypes, args: DoctypeArgs, folde
 const withPlainCreators = (text: string) => text.replace(/\bcreatedBy\[0\]\.id\b/g, 'createdBy.id')
 
 function ruleOf(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, txnId: string): PermissionRule {
-  const txns = doctypes.queryDoctype(args)<TxnDef[]>(folderId, [{ txns: 1 }], [[{ row: anyRecord }]])
+  const txns = askFolder<TxnDef[]>(doctypes, args, folderId, 'txns', { row: anyRecord })
   const txn = txns?.find(({ id }) => id === txnId)
   return txn ? permissionRule(args, txn) : false
 }

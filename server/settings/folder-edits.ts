@@ -1,5 +1,6 @@
 /** Edits of a folder: its row, its switches, its fields and transactions, and what partners get of it. */
 import {
+  askFolder,
   definitionProblem,
   deliveredDefinition,
   type FieldDef,
@@ -106,7 +107,7 @@ export function orderIn(value: unknown): number {
 /** Whether every folder of this kind has the transaction. */
 export function isBuiltIn({ system, before }: Change, folderId: string, txnId: string): boolean {
   const kind = system.doctypes.getDocTemplateId(before)(folderId)
-  return (system.doctypes.queryDoctype(before)<TxnDef[]>(kind, [{ txns: 1 }]) ?? []).some(({ id }) => id === txnId)
+  return (askFolder<TxnDef[]>(system.doctypes, before, kind, 'txns') ?? []).some(({ id }) => id === txnId)
 }
 
 export const writeDefinition =
@@ -165,7 +166,7 @@ export function writeSharing({ change, key, stored, posted }: Edit): FolderRow {
   if (!stored) throw new Refusal(422, 'This folder does not exist.')
   if (!stored.canShare) throw new Refusal(422, `The folder "${stored.label}" cannot be shared.`)
   const { doctypes } = change.system
-  const shareable = doctypes.queryDoctype(change.before)<TxnDef[]>(key.id, [{ shareableTxns: 1 }]) ?? []
+  const shareable = askFolder<TxnDef[]>(doctypes, change.before, key.id, 'shareableTxns') ?? []
   const txn = { ...stored.txn }
   for (const [id, value] of Object.entries(recordIn(posted))) {
     if (!txn[id] && !shareable.some((each) => each.id === id)) continue

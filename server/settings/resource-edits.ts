@@ -2,6 +2,7 @@
 import { readSettings } from 'core/brxl/components/settings'
 import { capitalised, writtenOptions } from 'core/brxl/templates/resources/choices'
 import {
+  askFolder,
   type DataSourceDef,
   type DoctypeArgs,
   type FolderRow,
@@ -71,7 +72,7 @@ function retiredOptions({ change, key, stored }: Edit, data: Json[]): Json[] {
 
 function refuseUnknownFolder({ change: { system, before }, stored }: Edit, doctypeId: unknown, filters: unknown) {
   if (typeof doctypeId !== 'string' || !doctypeId) throw new Refusal(422, 'Specify Data or pick Folder')
-  if (!system.doctypes.queryDoctype(before)(doctypeId, [{ serverConfig: 1 }])) {
+  if (!askFolder(system.doctypes, before, doctypeId, 'serverConfig')) {
     throw new Refusal(422, `There is no folder "${doctypeId}".`)
   }
   if (typeof filters !== 'string' || !filters.trim()) return

@@ -1,6 +1,6 @@
 /** What records hold decides how their fields can change: no value gets lost, and none remains that its field cannot read. */
 import { folderRowOf } from 'core/brxl/components/settings'
-import { type DoctypeArgs, deliveredDefinition, type FieldDef, rulesWith, viewsWith } from 'core/lib/vyx-doctypes'
+import { askFolder, type DoctypeArgs, deliveredDefinition, type FieldDef, rulesWith, viewsWith } from 'core/lib/vyx-doctypes'
 import type { StoredFieldType } from 'core/utils/vyx-utility/records'
 import { attributePlace, columnPlace, type Place } from 'server/records/places'
 import { knownOptionIds } from 'server/records/select-options'
@@ -24,7 +24,7 @@ export async function followFields(change: Change, after: DoctypeArgs, folderIds
   const { before, system } = change
   for (const folderId of folderIds) {
     const [old, now] = [before, after].map((args) => folderRowOf(args, folderId)?.customField)
-    const table = tableOf(system.doctypes.queryDoctype(after)(folderId, [{ serverConfig: 1 }]))
+    const table = tableOf(askFolder(system.doctypes, after, folderId, 'serverConfig'))
     const usesSource = (field?: FieldDef | null) =>
       [field, ...(field?.recordDef ?? [])].some((each) => sources.includes(String(each?.datasource)))
     const changed = Object.keys(now ?? {}).filter((id) => now![id] !== old?.[id] || usesSource(now![id]))
@@ -39,7 +39,7 @@ export async function followFields(change: Change, after: DoctypeArgs, folderIds
 }
 
 function customFields({ system }: Change, args: DoctypeArgs, folderId: string): Map<string, FieldDef> {
-  const fields = system.doctypes.queryDoctype(args)<FieldDef[]>(folderId, [{ customFields: 1 }]) ?? []
+  const fields = askFolder<FieldDef[]>(system.doctypes, args, folderId, 'customFields') ?? []
   return new Map(fields.map((field) => [field.id!, field]))
 }
 

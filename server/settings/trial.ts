@@ -1,6 +1,7 @@
 /** Settings are tried before they are stored: one text that cannot be read would close its folder for everybody. */
 import { expressionsOf } from 'core/brxl/components/per-library'
 import {
+  askFolder,
   compiledFolder,
   type DoctypeArgs,
   expressionProblem,
@@ -29,7 +30,7 @@ export function refuseBrokenFolder(doctypes: VyxDoctypes, args: DoctypeArgs, fol
     for (const selTxn of ['create', 'edit', 'filter']) compiledFolder(doctypes, args)(folderId, selTxn)
     for (const shared of [false, true]) {
       for (const row of [null, { id: 1, attributes: { customFields: {} } }]) {
-        doctypes.queryDoctype({ ...args, shared })(folderId, [{ permittedTxns: 1 }], [[{ row }]])
+        askFolder(doctypes, { ...args, shared }, folderId, 'permittedTxns', { row })
       }
     }
     const actions = Object.values(txn ?? {}).map((each) => writtenText(each?.actions))
@@ -123,7 +124,7 @@ export function refuseUnusableFilter(doctypes: VyxDoctypes, args: DoctypeArgs, f
 /** Refuses a text that has no meaning in the folder. */
 function refuseUnreadable(doctypes: VyxDoctypes, args: DoctypeArgs, doctypeId: string, text: unknown) {
   if (typeof text !== 'string' || text.trim() === '') return
-  const fields = doctypes.queryDoctype(args)<FieldDef[]>(doctypeId, [{ fields: 1 }], [[{ selTxn: 'brixel' }]]) ?? []
+  const fields = askFolder<FieldDef[]>(doctypes, args, doctypeId, 'fields', { selTxn: 'brixel' }) ?? []
   expressionsOf(doctypes).transpile({ doctypeId, fields }, args)({ expr: text })
   for (const { name, args: values } of outsideCalls(text)) {
     // The check of a number is a text of its own.

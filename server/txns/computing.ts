@@ -1,6 +1,6 @@
 /** A changed row as its folder's texts see it: they run on the whole record, and what they assign goes back into the row. */
 import { computedFields } from 'core/brxl/components/txns/txn-plan'
-import { compiledFolder, type EvaluationInputs, type FieldDef, newRecord, undeclaredValues } from 'core/lib/vyx-doctypes'
+import { askFolder, compiledFolder, type EvaluationInputs, type FieldDef, newRecord, undeclaredValues } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { valueOfField, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { runText } from 'server/instance/outside-answers'
@@ -34,8 +34,7 @@ export const subjectOf = ({ system, db, folder, store }: RecordRun, record: Stor
 
 /** The fields of the transaction's form. `evaluateFields` writes into them. */
 export function formFields({ system, folder, txnId }: RecordRun, record?: StoredRecord): FieldDef[] {
-  const data = [[{ selTxn: txnId }], [{ values: record }]]
-  return system.doctypes.queryDoctype(folder.args)<FieldDef[]>(folder.id, [{ fields: 1 }], data) ?? []
+  return askFolder<FieldDef[]>(system.doctypes, folder.args, folder.id, 'fields', { selTxn: txnId, values: record }) ?? []
 }
 
 /** Gives fields that nobody has filled their defaults. */

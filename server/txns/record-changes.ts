@@ -1,6 +1,6 @@
 /** Creating, changing and deleting records of any kind of folder. Functions of single kinds build on these. */
 import { computedFields } from 'core/brxl/components/txns/txn-plan'
-import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { askFolder, type FieldDef } from 'core/lib/vyx-doctypes'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { evaluate } from 'server/instance/outside-answers'
 import { storeUniqueValues, takenRefusal, uniqueFields } from 'server/instance/unique-values'
@@ -104,7 +104,7 @@ export async function applyActions(txn: RecordRun): Promise<StoredRecord[]> {
 function fieldsToChange(txn: RecordRun): FieldDef[] {
   const { system, folder, plan, txnId } = txn
   if (plan.takesForm) return formFields(txn, txn.records[0])
-  return system.doctypes.queryDoctype(folder.args)<FieldDef[]>(folder.id, [{ userInputFields: 1 }], [[{ txnId }]]) ?? []
+  return askFolder<FieldDef[]>(system.doctypes, folder.args, folder.id, 'userInputFields', { txnId }) ?? []
 }
 
 function rowsOf({ store, records }: RecordRun): RecordRow[] {

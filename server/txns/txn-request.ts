@@ -1,5 +1,6 @@
 /** One posted transaction, as far as it can be judged before the database transaction begins. */
 import { type TxnPlan, txnPlan } from 'core/brxl/components/txns/txn-plan'
+import { askFolder } from 'core/lib/vyx-doctypes'
 import type { Session } from 'server/accounts/sessions'
 import { idIn, recordIn, textsIn } from 'server/body'
 import { type Folder, openFolder } from 'server/records/folder'
@@ -93,7 +94,7 @@ function functionsOf({ doctypes }: System, { args, id, kind }: Folder, plan: Txn
   let server = ask('txnServerHandler') ?? applyActions
   // A copied folder names no functions, and its records would not even be deleted.
   if (server === applyActions && !plan.actions) {
-    const bare = doctypes.queryDoctype({ ...args, bsettings: {} })<string[]>(kind, [{ txnServerHandler: 1 }], [[{ id: plan.txnId }]])
+    const bare = askFolder<string[]>(doctypes, { ...args, bsettings: {} }, kind, 'txnServerHandler', { id: plan.txnId })
     server = bare?.[0] ?? applyActions
   }
   const isMeant = (each: TxnFunction) => each.kinds.includes(kind) || each.kinds.includes(id)

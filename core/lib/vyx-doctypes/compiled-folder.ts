@@ -1,3 +1,4 @@
+import { askFolder } from 'core/brxl/components/ask-folder'
 import { expressionsOf } from 'core/brxl/components/per-library'
 import { folderRowOf, keptPerSettings } from 'core/brxl/components/settings'
 import { transpileFields, transpileTxns } from './field-expressions'
@@ -14,7 +15,7 @@ const kept = keptPerSettings<CompiledFolder>()
 export function compiledFolder(vyxDoctypes: VyxDoctypes, args: DoctypeArgs): (doctypeId: string, selTxn?: string) => CompiledFolder {
   return (doctypeId, selTxn) =>
     kept(args, `${doctypeId}/${selTxn}`, () => {
-      const fields = vyxDoctypes.queryDoctype(args)<FieldDef[]>(doctypeId, [{ fields: 1 }], [[{ selTxn }]]) ?? []
+      const fields = askFolder<FieldDef[]>(vyxDoctypes, args, doctypeId, 'fields', { selTxn }) ?? []
       const expressions = expressionsOf(vyxDoctypes)
       return {
         customField: transpileFields(expressions, args, doctypeId, fields),

@@ -67,14 +67,10 @@ function ask(args: DoctypeArgs, tables: QueryTable[], doctypeId: string, query: 
   return (queryFn ? queryFn(args)(queryInputs(doctypeId, data)) : null) as never
 }
 
-/** Each row of the data brings one input, a later one replaces an earlier one. */
+/** What a later row brings replaces what an earlier one has brought. */
 function queryInputs(doctypeId: string, data?: QueryData | null): QueryInputs {
   const inputs: Record<string, unknown> = {}
-  for (const row of data ?? []) {
-    const entry = Array.isArray(row) ? row[0] : row
-    const [name] = Object.keys(entry ?? {})
-    if (name !== undefined) inputs[name] = entry[name]
-  }
+  for (const row of data ?? []) Object.assign(inputs, Array.isArray(row) ? row[0] : row)
   inputs.doctypeId = doctypeId
   return inputs as QueryInputs
 }

@@ -1,4 +1,5 @@
 /** The doctype library: the one door through which app and server ask what a folder is. */
+export { askFolder } from 'core/brxl/components/ask-folder'
 export { bindDoctypes } from 'core/brxl/components/per-library'
 export { expressionProblem, type TextUse, useOfText } from 'core/brxl/components/resources/expression-problem'
 export { newRecord, startValue } from 'core/brxl/components/resources/new-record'

@@ -1,4 +1,5 @@
 /** Where records refer to records of other folders. */
+import { askFolder } from 'core/brxl/components/ask-folder'
 import { folderRowOf, readSettings } from 'core/brxl/components/settings'
 import type { ExpressionService } from 'core/utils/vyx-expression'
 import { vyxUtility } from 'core/utils/vyx-utility'
@@ -56,5 +57,5 @@ export function isReferencePathValid(library: VyxDoctypes, args: DoctypeArgs, do
 /** Only folders with settings count; anything else has no fields here. */
 function folderFields(library: VyxDoctypes, args: DoctypeArgs, doctypeId: string): FieldDef[] {
   if (!folderRowOf(args, doctypeId)) return []
-  return library.queryDoctype(args)<FieldDef[]>(doctypeId, [{ fields: 1 }], [[{ selTxn: 'view' }]]) ?? []
+  return askFolder<FieldDef[]>(library, args, doctypeId, 'fields', { selTxn: 'view' }) ?? []
 }

@@ -1,5 +1,5 @@
 /** What the records of a folder say over time: how many there are, and what stands in their fields. */
-import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { askFolder, type FieldDef } from 'core/lib/vyx-doctypes'
 import type { ChartAnswer } from 'core/utils/vyx-reports-core'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { grouped } from 'core/utils/vyx-utility/grouped'
@@ -91,7 +91,7 @@ interface Plan {
 
 /** Only fields that the folder offers for charts pass. */
 function planOf({ doctypes }: System, folder: Folder, { numerics, aggBy, enum1, enum2 }: Values): Plan {
-  const offered = doctypes.queryDoctype(folder.args)<FieldDef[]>(folder.id, [{ recordChartFields: 1 }]) ?? []
+  const offered = askFolder<FieldDef[]>(doctypes, folder.args, folder.id, 'recordChartFields') ?? []
   const fieldOf = (id: unknown) => offered.find((field) => field.id === id) ?? refuse(`${folder.label} has no such field.`)
   const measures = Object.entries(recordIn(numerics ?? {})).flatMap(([id, isOn]): Measure[] => {
     if (isOn !== true) return []

@@ -1,4 +1,5 @@
 /** Charts of a folder's own records: how many there are, and what stands in their fields. */
+import { askFolder } from 'core/brxl/components/ask-folder'
 import type { DoctypeArgs, FieldDef, QueryFn, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { customFields } from '../resources/custom-fields'
@@ -48,7 +49,7 @@ export function recordChartFilter(vyxDoctypes: VyxDoctypes, args: DoctypeArgs, d
 }
 
 const filterFields = (vyxDoctypes: VyxDoctypes, args: DoctypeArgs, doctypeId: string) =>
-  vyxDoctypes.queryDoctype(args)<FieldDef[]>(doctypeId, [{ filterFields: 1 }], [[{ selTxn: 'filter' }]]) ?? []
+  askFolder<FieldDef[]>(vyxDoctypes, args, doctypeId, 'filterFields', { selTxn: 'filter' }) ?? []
 
 const isReported = ({ includeInReports }: FieldDef) => includeInReports !== false
 

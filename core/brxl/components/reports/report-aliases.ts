@@ -1,4 +1,5 @@
 /** Whose fields a report can show beside those of its folder: picked records, and the lines of lists. */
+import { askFolder } from 'core/brxl/components/ask-folder'
 import type { DoctypeArgs, FieldDef, ReferencePath, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import type { AliasDef } from 'expressions/compile/sql'
 import { keptPerSettings } from '../settings'
@@ -33,7 +34,7 @@ function walk(doctypes: VyxDoctypes, args: DoctypeArgs, { folderId, depth, prefi
   const add = (path: string, alias: ReportAlias) => {
     if (!Object.hasOwn(table, path)) table[path] = alias
   }
-  const fields = doctypes.queryDoctype(args)<FieldDef[]>(folderId, [{ fields: 1 }], [[{ selTxn: 'filter' }]]) ?? []
+  const fields = askFolder<FieldDef[]>(doctypes, args, folderId, 'fields', { selTxn: 'filter' }) ?? []
   for (const { id = '', path, type } of fields) {
     if (type !== 'recordset') continue
     const tokens = path ? path.split('.') : [id]

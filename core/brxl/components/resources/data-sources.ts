@@ -1,4 +1,5 @@
 /** The named sources from which selects and document pickers take their options. */
+import { askFolder } from 'core/brxl/components/ask-folder'
 import type { ClientConfig, DataSourceDef, DoctypeArgs, FieldSource, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { keptPerSettings, readSettings, templateIdOf } from '../settings'
@@ -41,7 +42,7 @@ function completeFromKind(source: Record<string, unknown>, kind: DataSourceDef) 
 /** Kinds without a system source are reached by their own list route. */
 function sourceOfKind(vyxDoctypes: VyxDoctypes, args: DoctypeArgs, kind: string): DataSourceDef {
   if (Object.hasOwn(systemDataSources, kind)) return systemDataSources[kind]
-  const url = vyxDoctypes.queryDoctype(args)<ClientConfig>(kind, [{ clientConfig: 1 }])?.urls?.list
+  const url = askFolder<ClientConfig>(vyxDoctypes, args, kind, 'clientConfig')?.urls?.list
   if (!url) return {}
   return { url, service: `vyx${kind[0].toUpperCase()}${kind.slice(1)}Service`, rowTemplateUrl: `partials/${kind}-row.html` }
 }

@@ -1,4 +1,5 @@
 /** The part of a folder's filter editor that decides how its list looks: rows from a template, or a grid of chosen columns. */
+import { askFolder } from 'core/brxl/components/ask-folder'
 import type { DoctypeArgs, FieldDef, QueryFn, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { grid, radio, sheet, text, textarea, toggle } from './field-builders'
 import { cells } from './field-previews'
@@ -37,7 +38,7 @@ const withoutColumn = ['link', 'password', 'hidden']
 
 /** The fields that can be columns, in the order of the view; new ones stand behind. */
 function gridColumns(vyxDoctypes: VyxDoctypes, args: DoctypeArgs, doctypeId: string, chosen?: GridColumn[] | null): GridColumn[] {
-  const fields = vyxDoctypes.queryDoctype(args)<FieldDef[]>(doctypeId, [{ fields: 1 }]) ?? []
+  const fields = askFolder<FieldDef[]>(vyxDoctypes, args, doctypeId, 'fields') ?? []
   const places = new Map(chosen?.map(({ id }, place) => [id, place]))
   const placeOf = ({ id }: FieldDef) => places.get(id) ?? places.size
   return fields

@@ -1,3 +1,4 @@
+import { askFolder } from 'core/brxl/components/ask-folder'
 import type { DoctypeArgs, FieldDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { type ExprNode, type FunctionNode, processNodes } from 'expressions/parse'
@@ -69,7 +70,7 @@ export function elementNames({ right }: FunctionNode): (string | undefined)[] {
 /** The places of all folders of a business, each asked for once. */
 export function placesOf(vyxDoctypes: VyxDoctypes, args: DoctypeArgs): FieldPlaces {
   const known = new Map<string, FieldDef[]>([['', []]])
-  const ask = (id: string) => vyxDoctypes.queryDoctype(args)<FieldDef[]>(id, [{ fields: 1 }], [[{ selTxn: 'brixel' }]]) ?? []
+  const ask = (id: string) => askFolder<FieldDef[]>(vyxDoctypes, args, id, 'fields', { selTxn: 'brixel' }) ?? []
   return {
     fieldsOf(id) {
       if (!known.has(id)) known.set(id, ask(id))

@@ -1,4 +1,5 @@
 /** The form in which a report gets its visible columns, their order and totals, and its layout. */
+import { askFolder } from 'core/brxl/components/ask-folder'
 import type { DoctypeArgs, FieldDef, QueryFn, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { checkbox, number, radio, select, sheet, text, toggle } from './field-builders'
@@ -51,7 +52,7 @@ function columnsOf(vyxDoctypes: VyxDoctypes, args: DoctypeArgs, field: FieldDef)
 /** The fields of a picked document, addressed from the record that picks it. */
 function pickedFields(vyxDoctypes: VyxDoctypes, args: DoctypeArgs, picker: FieldDef): FieldDef[] {
   if (!picker.doctypeId) return []
-  const fields = vyxDoctypes.queryDoctype(args)<FieldDef[]>(picker.doctypeId, [{ fields: 1 }]) ?? []
+  const fields = askFolder<FieldDef[]>(vyxDoctypes, args, picker.doctypeId, 'fields') ?? []
   return fields
     .filter(({ id, type = '' }) => id === 'id' || pickedTypes.test(type))
     .map((field) => ({ ...field, path: `${fieldPath(picker)}.${fieldPath(field)}` }))

@@ -1,4 +1,5 @@
 /** Checks and rules for field and transaction definitions on their way into the settings. */
+import { askFolder } from 'core/brxl/components/ask-folder'
 import type { DoctypeArgs, FieldDef, TxnDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { forbiddenKeys } from 'core/utils/vyx-utility/members'
@@ -78,7 +79,7 @@ function txnKeys(): string[] {
 }
 
 function definitionChecks(vyxDoctypes: VyxDoctypes, args: DoctypeArgs, doctypeId: string) {
-  const fields = vyxDoctypes.queryDoctype(args)<FieldDef[]>(doctypeId, [{ fields: 1 }], [[{ selTxn: 'brixel' }]]) ?? []
+  const fields = askFolder<FieldDef[]>(vyxDoctypes, args, doctypeId, 'fields', { selTxn: 'brixel' }) ?? []
   const transpile = expressionsOf(vyxDoctypes).transpile({ doctypeId, fields }, args)
 
   const texts = (definition: Definition, names: Record<string, string>): Problem =>

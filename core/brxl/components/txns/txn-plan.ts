@@ -1,4 +1,5 @@
 /** What a folder's settings say about one of its transactions, read once per version of the settings. */
+import { askFolder } from 'core/brxl/components/ask-folder'
 import type { ClientConfig, DoctypeArgs, FieldDef, TxnDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
@@ -169,7 +170,7 @@ export function closedBySteps(doctypes: VyxDoctypes, args: DoctypeArgs) {
       const { id: fieldId = '' } = field
       const customFields = { ...valuesOf(row), [fieldId]: valuesOf(opened)[fieldId] }
       const beginning = { ...row, attributes: { ...row.attributes, customFields } }
-      const permitted = doctypes.queryDoctype(args)<TxnDef[]>(id, [{ permittedTxns: 1 }], [[{ row: beginning }]]) ?? []
+      const permitted = askFolder<TxnDef[]>(doctypes, args, id, 'permittedTxns', { row: beginning }) ?? []
       return !mayBeginAhead(steps, new Set(permitted.map((txn) => txn.id)))
     }
     return new Set(closed.filter(isClosed).map(({ field }) => fieldPath(field)))
@@ -178,7 +179,7 @@ export function closedBySteps(doctypes: VyxDoctypes, args: DoctypeArgs) {
 
 /** Without those that the folder computes, or that the transaction assigns itself, but for the numbers that it gives. */
 function fieldsOfSteps(doctypes: VyxDoctypes, folder: Folder, txnId: string) {
-  const fields = doctypes.queryDoctype(folder.args)<FieldDef[]>(folder.id, [{ fields: 1 }], [[{ selTxn: 'view' }]]) ?? []
+  const fields = askFolder<FieldDef[]>(doctypes, folder.args, folder.id, 'fields', { selTxn: 'view' }) ?? []
   const computed = computedFields({ ...folder, fields })
   const own = new Map(txnPlan(doctypes, folder, txnId)?.assigned.map(({ fieldId, isNumber }) => [fieldId, isNumber]))
   return fields.flatMap((field): { field: FieldDef; steps: Step[] }[] => {

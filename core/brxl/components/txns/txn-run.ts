@@ -1,4 +1,5 @@
 /** The transaction engine: what can be done to a folder's records, who may do it, and what runs it. */
+import { askFolder } from 'core/brxl/components/ask-folder'
 import type { ClientConfig, DoctypeArgs, FieldDef, LocalInputs, QueryFn, QueryInputs, TxnDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import type { TranspiledFn } from 'core/utils/vyx-expression'
 import { vyxExpressionUtils } from 'core/utils/vyx-expression-utils'
@@ -79,7 +80,7 @@ export const txnRun = perLibrary((vyxDoctypes): TxnRun => {
       const { doctypeId, txnId } = inputs
       const asked = askedFieldIds(vyxDoctypes, args, doctypeId, ownTxn(args, doctypeId, txnId)?.actions)
       if (asked.length === 0) return []
-      const fields = vyxDoctypes.queryDoctype(args)<FieldDef[]>(doctypeId, [{ fields: 1 }], [[{ selTxn: txnId }]]) ?? []
+      const fields = askFolder<FieldDef[]>(vyxDoctypes, args, doctypeId, 'fields', { selTxn: txnId }) ?? []
       return asked.flatMap((fieldId) => fields.filter(({ id }) => id === fieldId).map(openField))
     },
   }
@@ -95,7 +96,7 @@ function permissionTests(vyxDoctypes: VyxDoctypes): (args: DoctypeArgs, inputs: 
   const compiled = keptPerSettings<Map<string, TranspiledFn | undefined>>()
 
   const compiler = (args: DoctypeArgs, doctypeId: string) => {
-    const fields = vyxDoctypes.queryDoctype(args)<FieldDef[]>(doctypeId, [{ fields: 1 }], [[{ selTxn: 'brixel' }]]) ?? []
+    const fields = askFolder<FieldDef[]>(vyxDoctypes, args, doctypeId, 'fields', { selTxn: 'brixel' }) ?? []
     return expressionsOf(vyxDoctypes).transpile({ doctypeId, fields }, args)
   }
 

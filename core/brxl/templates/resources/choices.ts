@@ -1,4 +1,5 @@
 /** What the editors of definitions offer to choose from: data sources, folders and their fields. */
+import { askFolder } from 'core/brxl/components/ask-folder'
 import type { DataSourceDef, DoctypeArgs, FieldDef, FolderRow, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { getDataSources } from '../../components/resources/data-sources'
@@ -36,7 +37,7 @@ export function dataSourceChoices(args: DoctypeArgs, isOffered: (source: DataSou
 /** Fields of a folder, of all types or of those listed. */
 export function fieldsOfFolder({ vyxDoctypes, args }: Workplace, folder?: string | null, selTxn?: string): FieldDef[] {
   if (!folder) return []
-  return vyxDoctypes.queryDoctype(args)<FieldDef[]>(folder, [{ fields: 1 }], selTxn ? [[{ selTxn }]] : []) ?? []
+  return askFolder<FieldDef[]>(vyxDoctypes, args, folder, 'fields', selTxn ? { selTxn } : {}) ?? []
 }
 
 /** The members of a data source's options: fields of its folder, the columns of record lists included, or keys of its static rows. */
@@ -54,11 +55,11 @@ export function sourceFieldChoices(workplace: Workplace, sourceName: string | un
 }
 
 export function folderChoices({ vyxDoctypes, args }: Workplace) {
-  return idsAndLabels(vyxDoctypes.queryDoctype(args)<FolderRow[]>('folders', [{ availableFolders: 1 }]))
+  return idsAndLabels(askFolder<FolderRow[]>(vyxDoctypes, args, 'folders', 'availableFolders'))
 }
 
 export function txnChoices({ vyxDoctypes, args }: Workplace, folder?: string) {
-  return folder ? idsAndLabels(vyxDoctypes.queryDoctype(args)<{ id?: string; label?: string }[]>(folder, [{ txns: 1 }])) : []
+  return folder ? idsAndLabels(askFolder<{ id?: string; label?: string }[]>(vyxDoctypes, args, folder, 'txns')) : []
 }
 
 const idsAndLabels = (rows: { id?: string; label?: string }[] | null) => (rows ?? []).map(({ id, label }) => ({ id, label }))

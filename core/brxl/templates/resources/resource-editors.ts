@@ -2,6 +2,7 @@
  * The forms in which an administrator sets the options of a custom field, one for each type of field. A form is asked for
  * again after every edit, so it follows the values.
  */
+import { askFolder } from 'core/brxl/components/ask-folder'
 import type { DoctypeArgs, FieldDef, QueryInputs, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import type { StoredFieldType } from 'core/utils/vyx-utility/records'
@@ -154,8 +155,8 @@ const recordsetEditor: Editor = (definition) => {
   // A last column that is a record list too would ask for this very form without end.
   if (inputs.path) return placeholderEditor(definition)
   const lastColumn = Math.max((values.recordDef ?? []).length - 1, 0)
-  const columnInputs = Object.entries({ ...inputs, path: `recordDef[${lastColumn}]` }).map(([name, value]) => [{ [name]: value }])
-  const columnForm = vyxDoctypes.queryDoctype(args)<FieldDef[]>(inputs.doctypeId, [{ fields: 1 }], columnInputs) ?? []
+  const columnInputs = { ...inputs, path: `recordDef[${lastColumn}]` }
+  const columnForm = askFolder<FieldDef[]>(vyxDoctypes, args, inputs.doctypeId, 'fields', columnInputs) ?? []
   return sheet('recordsetDataEditor', 'Options', [
     recordset('recordsetEditor', 'Data', columnForm, { path: 'recordDef' }),
     expression(),

@@ -1,4 +1,5 @@
 /** The menu of a generic document folder. Some folders have entries of their own, told by the beginning of their id. */
+import { askFolder } from 'core/brxl/components/ask-folder'
 import type { AppMenuEntry, DoctypeArgs, QueryFn, QueryInputs, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { currentFolderRow, folderMenu } from '../../components/kind/folder-kind'
 import { savedViews } from '../../components/resources/saved-filters'
@@ -107,7 +108,7 @@ const gpsReportNames = {
 function gpsReports(vyxDoctypes: VyxDoctypes, args: DoctypeArgs, { doctypeId }: QueryInputs): AppMenuEntry[] {
   if (doctypeId !== 'employees') return []
   const isBuyer = args.env?.role?.includes('buyer') ?? false
-  const modules = vyxDoctypes.queryDoctype(args)<Record<string, boolean>>('folders', [{ getModulesConfig: 1 }])
+  const modules = askFolder<Record<string, boolean>>(vyxDoctypes, args, 'folders', 'getModulesConfig')
   if (!modules?.fieldAutomation && !isBuyer) return []
   const saved = new Map(enumReports(args)({ doctypeId, reportType: 'gps' }).map(({ id, config }): [string, SavedReport] => [id, config]))
   return [

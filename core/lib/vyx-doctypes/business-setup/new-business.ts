@@ -1,3 +1,4 @@
+import { askFolder } from 'core/brxl/components/ask-folder'
 import { folderFinder, shouldEnableFolder } from 'core/brxl/templates/folders/folder-lists'
 import { type FolderNode, foldersTree } from 'core/brxl/templates/folders/folders-tree'
 import { getDataSources, getSequences } from 'core/brxl/templates/folders/resources'
@@ -73,7 +74,7 @@ export function newBusiness(doctypes: VyxDoctypes, args: DoctypeArgs) {
 }
 
 function groupsOf(doctypes: VyxDoctypes, args: DoctypeArgs): SystemGroup[] {
-  const builtIn = doctypes.queryDoctype(args)<SystemGroup[]>('groups', [{ systemGroups: 1 }]) ?? []
+  const builtIn = askFolder<SystemGroup[]>(doctypes, args, 'groups', 'systemGroups') ?? []
   const ordinary = Object.entries(ordinaryGroups).map(([id, name]) => ({ ...builtIn[0], id, name, system_group: false }))
   return [...builtIn, ...ordinary]
 }
