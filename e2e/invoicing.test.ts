@@ -173,3 +173,67 @@ test('the first invoice by hand asks for the address of the firm, and knows the 
     invoiceItems: [{ locationCode: { id: 'Dock 4' } }],
   })
 })
+
+test('an invoice that is corrected to another customer, and back, has his tax, state, GSTIN and site on screen and paper', async ({
+  page,
+  system,
+}) => {
+  const firm = await makeFirm(system)
+  const { id: businessId } = (await firm.ask('/shells/business-env-list')).result[0]
+  const edits = { [`resources.profile.${businessId}.profile`]: { name: 'Guards', state: 'Goa' } }
+  await firm.ask('/settings/applyTransaction', { txnId: 'edit', userInput: { edits, scope: 'business' } })
+  const place = (locationCode: string, state: string) => ({
+    locationCode,
+    state,
+    address1: `${locationCode} Road`,
+    gstIn: `GST ${locationCode}`,
+  })
+  const customer = (name: string, ...places: Values[]) => create(firm.ask, 'partners', name, { locationItems: places, gstInItems: places })
+  const mill = await customer('Mill', place('Panaji', 'Goa'))
+  await customer('Port', place('Kochi', 'Kerala'))
+  await customer('Bank', place('Margao', 'Goa'), place('Munnar', 'Kerala'))
+  const guard = await create(firm.ask, 'products', 'Guard', { productSubCategory: 'worker', taxable: true, gst: '18' })
+  const line = { designation: [guard.id], qty: 1, monthlyRate: 26000, attendanceDays: 26, workingHrs: 8, locationCode: 'Panaji' }
+  const parties = { customerId: [mill.id], cgstIn: 'GST Panaji', cBillingState: 'Goa' }
+  await create(firm.ask, 'invoices', 'August', { month: '08', year: '2026', workingDays: 26, ...parties, invoiceItems: [line] })
+
+  const chosen = (id: string) => field(page, id).getByRole('combobox')
+  const expectBilled = async (gstIn: string, state: string, site: string, [cgst, igst]: [string, string]) => {
+    await expect(chosen('cgstIn')).toHaveValue(gstIn)
+    await expect(chosen('cBillingState')).toHaveValue(state)
+    await expect(lines(page, 'invoiceItems')).toContainText(`Guard${site}8`)
+    await expect(field(page, 'cgstAmt')).toContainText(cgst)
+    await expect(field(page, 'igstAmt')).toContainText(igst)
+  }
+  const [ownState, otherState]: [string, string][] = [
+    ['2,340.00', '0.00'],
+    ['0.00', '4,680.00'],
+  ]
+  await openFolder(page, firm, 'Invoices')
+  await rows(page).click()
+  await expectBilled('GST Panaji', 'Goa', 'Panaji', ownState)
+  await pick(page, 'customerId', 'Port')
+  await expectBilled('GST Kochi', 'Kerala', 'Kochi', otherState)
+  await press(page, 'Save')
+  const expectPrinted = async (...texts: string[]) => {
+    await rows(page).click()
+    await press(page, 'Print')
+    for (const text of texts) await expect(onTop(page).locator('section')).toContainText(text)
+    await page.goBack()
+  }
+  await expectPrinted('Kochi Road', 'GST Kochi', 'IGST on Gross Total')
+
+  await pick(page, 'customerId', 'Bank')
+  await expectBilled('', '', '', otherState)
+  await chosen('cgstIn').selectOption('GST Munnar')
+  await expectBilled('GST Munnar', 'Kerala', '', otherState)
+  await chosen('cgstIn').selectOption('GST Margao')
+  await expectBilled('GST Margao', 'Goa', '', ownState)
+  await press(page, 'Save')
+  await expectPrinted('Margao Road', 'GST Margao', 'CGST on Gross Total')
+
+  await pick(page, 'customerId', 'Mill')
+  await expectBilled('GST Panaji', 'Goa', 'Panaji', ownState)
+  await press(page, 'Save')
+  await expectPrinted('Panaji Road', 'GST Panaji', 'CGST on Gross Total')
+})

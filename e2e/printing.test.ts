@@ -88,6 +88,35 @@ test('invoices are printed together, one for a single city, and a partner gets i
   expect((await fetch(new URL(new URL(link!).pathname, system.url))).headers.get('content-type')).toBe('application/pdf')
 })
 
+test('a frame that its margin makes too wide keeps its size', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const customer = await create(firm.ask, 'partners', 'Mill')
+  const frame = '<div style="width: 100%; margin: 10px; padding: 10px; height: 500px">Framed</div>'
+  const layout = await create(firm.ask, 'printTemplate', 'Framed', { printPreviewTemplate: frame })
+  await create(firm.ask, 'invoices', 'One', { customerId: [customer.id], printPreviewTemplate: [layout.id] })
+
+  await openFolder(page, firm, 'Invoices')
+  await rows(page).click()
+  await press(page, 'Print')
+  const framed = onTop(page).locator('section').getByText('Framed')
+  const shapeLater = await framed.evaluate(async (element) => {
+    for (let drawn = 0; drawn < 60; drawn++) await new Promise(requestAnimationFrame)
+    const { width, height } = element.getBoundingClientRect()
+    return height / width
+  })
+  expect(shapeLater).toBeGreaterThan(0.6)
+})
+
+test('a leave, which has no layout, is no white sheet that could be mailed', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await create(firm.ask, 'leaves', 'Fever', { leaveType: 'SL' })
+  await openFolder(page, firm, 'Attendance', 'Leaves')
+  await rows(page).click()
+  await chooseAction(page, 'Print')
+  expect(await readMessage(page)).toContain('Unable to generate print preview\nThere is no layout.')
+  await expect(onTop(page).locator('section')).toHaveCount(0)
+})
+
 test('the preview of a long invoice shows where its sheets end', async ({ page, system }) => {
   const firm = await makeFirm(system)
   const customer = await create(firm.ask, 'partners', 'Mill', { locationItems: sites })

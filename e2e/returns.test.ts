@@ -48,7 +48,7 @@ test('the GST return of a month is chosen, read section by section and exported'
   await press(page, 'Export')
   for (const _time of [1, 2]) {
     const { name, content } = await download(page, 'GO')
-    expect(name).toMatch(/^File_\d+\.xlsx$/)
+    expect(name).toBe('GSTR1_Aug_2026.xlsx')
     const sheets = await readSheets(content)
     expect(sheets).toHaveLength(20)
     expect(sheets[0]).toEqual({ sheet: 'Help Instruction', data: [] })

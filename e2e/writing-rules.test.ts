@@ -14,8 +14,8 @@ async function makeVehicles(ask: Awaited<ReturnType<typeof makeFirm>>['ask']) {
 }
 
 /** Opens one of the texts of a step, taps the suggestions, and gives what they wrote. */
-async function tap(page: Page, sheet: string, ...suggestions: string[]): Promise<string> {
-  await onTop(page).getByRole('button', { name: sheet }).first().click()
+async function tap(page: Page, section: string, ...suggestions: string[]): Promise<string> {
+  await onTop(page).getByRole('button', { name: section }).first().click()
   const rule = onTop(page).locator('.lexpr')
   for (const name of suggestions) await rule.getByRole('button', { name, exact: true }).click()
   const written = await rule.locator('textarea').inputValue()

@@ -1,6 +1,6 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import type { Component } from 'vue'
-import { isSheet, sheetFields, typeOf } from './field-list'
+import { isSection, sectionFields, typeOf } from './field-list'
 import LockedValue from './locked-value.vue'
 
 const files = import.meta.glob<Component>('./controls/*.vue', { eager: true, import: 'default' })
@@ -52,9 +52,9 @@ export function controlOf(field: FieldDef, isLocked: boolean): Component {
   return control && (!isLocked || showsWhenLocked.has(type)) ? control : LockedValue
 }
 
-/** Whether there is more to see than text. A sheet is as good as its fields. */
+/** Whether there is more to see than text. A section is as good as its fields. */
 export function hasControl(field: FieldDef): boolean {
-  return isSheet(field) ? sheetFields(field).some(hasControl) : controls.has(controlType(field))
+  return isSection(field) ? sectionFields(field).some(hasControl) : controls.has(controlType(field))
 }
 
 /** A definition may name its control: "vyx-select" is `select.vue`. A text that is an expression says what it is for. */

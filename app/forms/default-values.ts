@@ -4,15 +4,15 @@ import { chosenOptions, firstOption, givenOptions } from 'core/utils/vyx-templat
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
-import { isSheet, typeOf } from './field-list'
+import { isSection, typeOf } from './field-list'
 
 /**
- * Writes the defaults of fields that have no value. A null is a value: somebody left the field empty. What lies on a sheet
- * gets its defaults when the sheet is opened, or else when the record is saved.
+ * Writes the defaults of fields that have no value. A null is a value: somebody left the field empty. What lies in a section
+ * gets its defaults when the section is opened, or else when the record is saved.
  */
 export function fillDefaults(fields: FieldDef[], record: object, timezone?: string): void {
   for (const field of fields) {
-    if (isSheet(field) || typeOf(field) === 'link') continue
+    if (isSection(field) || typeOf(field) === 'link') continue
     const before = valueOfField(record, field)
     const value = (defaultOf[typeOf(field)] ?? plainDefault)({ ...field, defaults: startValue(field, timezone) }, before)
     if (value !== undefined && value !== before) vyxUtility.setObjectValueByKey(record, fieldPath(field), value)

@@ -7,36 +7,36 @@ import { shallowReactive } from 'vue'
 
 export { typeOf }
 
-export const isSheet = (field: FieldDef) => typeOf(field).startsWith('propertysheet')
+export const isSection = (field: FieldDef) => typeOf(field).startsWith('propertysheet')
 
 export const isShown = (field: FieldDef) => typeOf(field) !== 'hidden' && field.visible !== false
 
-/** The fields that hold a value of their own, also those on sheets. */
+/** The fields that hold a value of their own, also those in sections. */
 export function valueFields(fields: FieldDef[]): FieldDef[] {
-  return fields.flatMap((field) => (isSheet(field) ? valueFields(sheetFields(field)) : typeOf(field) === 'link' ? [] : [field]))
+  return fields.flatMap((field) => (isSection(field) ? valueFields(sectionFields(field)) : typeOf(field) === 'link' ? [] : [field]))
 }
 
-/** The same without what is locked, itself or with its sheet. */
+/** The same without what is locked, itself or with its section. */
 export const openFields = (fields: FieldDef[]): FieldDef[] =>
   fields
     .filter(({ readonly }) => !readonly)
-    .flatMap((field) => (isSheet(field) ? openFields(sheetFields(field)) : typeOf(field) === 'link' ? [] : [field]))
+    .flatMap((field) => (isSection(field) ? openFields(sectionFields(field)) : typeOf(field) === 'link' ? [] : [field]))
 
-/** With the fields of single sheets in place of these. A group of sheets stays: only the chosen one counts. */
-export const withSheets = (fields: FieldDef[]): FieldDef[] =>
-  fields.flatMap((field) => (typeOf(field) === 'propertysheet' ? withSheets(sheetFields(field)) : [field]))
+/** With the fields of single sections in place of these. A group of sections stays: only the chosen one counts. */
+export const withSections = (fields: FieldDef[]): FieldDef[] =>
+  fields.flatMap((field) => (typeOf(field) === 'propertysheet' ? withSections(sectionFields(field)) : [field]))
 
-export const sheetFields = ({ data }: FieldDef) => (Array.isArray(data) ? (data as FieldDef[]) : [])
+export const sectionFields = ({ data }: FieldDef) => (Array.isArray(data) ? (data as FieldDef[]) : [])
 
-/** Fills in missing types and paths in place. What lies on a sheet lives under the sheet's path, unless it names a place of its own. */
+/** Fills in missing types and paths in place. What lies in a section lives under the section's path, unless it names a place of its own. */
 export function completeFields(fields: FieldDef[], parentPath = ''): FieldDef[] {
   for (const field of fields) {
     field.type ||= 'text'
     field.path ||= parentPath ? `${parentPath}.${field.id}` : field.id
-    if (!isSheet(field)) continue
-    // The choices of a group of sheets are sheets, whether they say so or not.
-    if (field.type !== 'propertysheet') for (const choice of sheetFields(field)) choice.type ||= 'propertysheet'
-    completeFields(sheetFields(field), field.path)
+    if (!isSection(field)) continue
+    // The choices of a group of sections are sections, whether they say so or not.
+    if (field.type !== 'propertysheet') for (const choice of sectionFields(field)) choice.type ||= 'propertysheet'
+    completeFields(sectionFields(field), field.path)
   }
   return fields
 }
@@ -90,7 +90,7 @@ function shownMember(field: FieldDef, key: string): unknown {
 }
 
 function holdsFields(field: FieldDef, key: string): boolean {
-  return Array.isArray(field[key]) && (key === 'recordDef' || key === 'ctrls' || (key === 'data' && isSheet(field)))
+  return Array.isArray(field[key]) && (key === 'recordDef' || key === 'ctrls' || (key === 'data' && isSection(field)))
 }
 
 function isSame(one: unknown, other: unknown): boolean {

@@ -1,6 +1,7 @@
 import type { BusinessDoctypes } from 'app/data/business-doctypes'
 import type { CompiledFields, FieldDef } from 'core/lib/vyx-doctypes'
 import { fieldPath } from 'core/utils/vyx-utility/records'
+import { createBilling } from './billed-customer'
 import { computedFigures } from './computed-figures'
 import { fillDefaults } from './default-values'
 import { completeFields, linksFirst } from './field-list'
@@ -36,6 +37,7 @@ export function createFieldRules({ folder, context, query, inputs, overrideField
   let computed: ReadonlySet<string> = new Set()
   /** What changed since the fields were last asked for. */
   let lastEdits: Row = {}
+  const bill = doctypeId === 'invoices' ? createBilling() : undefined
 
   return {
     ask,
@@ -55,7 +57,7 @@ export function createFieldRules({ folder, context, query, inputs, overrideField
   }
 
   /** Computes the record in place. The definitions are the same objects as before unless they had to be asked for anew. */
-  function evaluate(record: Row): FieldDef[] {
+  function evaluate(record: Row, stored: Row): FieldDef[] {
     const { doctypes } = folder
     if (answeredBy !== doctypes || !asksOnce) {
       answeredBy = doctypes
@@ -66,7 +68,9 @@ export function createFieldRules({ folder, context, query, inputs, overrideField
       compiled = compile(doctypes, definitions!)
       if (!leftOut.includes('expr')) computed = computedFigures(definitions!)
     }
-    doctypes.evaluateFields(doctypeId, definitions!, evaluationInputs(record))
+    const compute = () => void doctypes.evaluateFields(doctypeId, definitions!, evaluationInputs(record))
+    if (bill) bill(record, stored, compute)
+    else compute()
     return definitions!
   }
 

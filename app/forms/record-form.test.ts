@@ -273,10 +273,10 @@ it('tells a view of an entry about a change further down', () => {
   expect(shown.value).toBe('Slate')
 })
 
-it('clears what is open, and nothing on a locked sheet', () => {
-  const sheet = (id: string, readonly: boolean) => ({ id, type: 'propertysheet', readonly, data: [{ id: 'note', type: 'text' }] })
+it('clears what is open, and nothing in a locked section', () => {
+  const section = (id: string, readonly: boolean) => ({ id, type: 'propertysheet', readonly, data: [{ id: 'note', type: 'text' }] })
   const form = createRecordForm({
-    fields: [sheet('open', false), sheet('locked', true)],
+    fields: [section('open', false), section('locked', true)],
     record: { open: { note: 'a' }, locked: { note: 'b' } },
   })
   form.part('open', []).clear()

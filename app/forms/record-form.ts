@@ -7,14 +7,14 @@ import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { shallowReactive, shallowRef, toRaw } from 'vue'
 import { fillDefaults } from './default-values'
-import { completeFields, followFields, followStates, isSheet, isShown, openFields, valueFields, withSheets } from './field-list'
+import { completeFields, followFields, followStates, isSection, isShown, openFields, valueFields, withSections } from './field-list'
 import { createFieldRules } from './field-rules'
 import { createPathSignals } from './path-signals'
 import { changedValues, holdsPassword, isWithin, valuesBefore, wholeRecord } from './sent-values'
 
 export type Row = Record<string, unknown>
 
-/** A record while it is edited. Everything that controls, sheets and lines change goes through here. */
+/** A record while it is edited. Everything that controls, sections and lines change goes through here. */
 export interface RecordForm {
   /** What controls show. It is changed by `write` alone. */
   readonly record: Row
@@ -46,7 +46,7 @@ export interface RecordForm {
   addCheck(field: FieldDef, problemOf: () => string | null): () => void
   /** Whether a calculation has put another value in the place of what was typed. */
   isReplaced(path: string): boolean
-  /** The same record seen by a sheet, a line or another page, with fields of its own. */
+  /** The same record seen by a section, a line or another page, with fields of its own. */
   part(path: string, fields: FieldDef[], options?: PartOptions): FormPart
   /** What a save sends: of a new record everything, else a nested record of what changed. */
   changes(): Row
@@ -289,7 +289,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
   function recalculate() {
     isScheduled = false
     const before = definitions
-    definitions = rules ? judged(rules.evaluate(plain)) : (definitions ?? fixedFields())
+    definitions = rules ? judged(rules.evaluate(plain, baseline)) : (definitions ?? fixedFields())
     if (folder && formContext) closeFields(folder.doctypes, formContext)
     if (definitions === before) followStates(fields, definitions)
     else followFields(fields, definitions)
@@ -325,7 +325,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
     let opened = 0
     const begin = () => {
       if (line && isAdded) addLine(line, given)
-      else if (!line && isNew && !isLocked) fillDefaults(withSheets(given), plain, timezone)
+      else if (!line && isNew && !isLocked) fillDefaults(withSections(given), plain, timezone)
       recalculate()
       opened = writes.value
     }
@@ -396,7 +396,7 @@ export function createRecordForm(options: FormOptions): RecordForm {
   }
 
   async function save(form: RecordForm, keepsChanges?: boolean) {
-    if (isNew && !keepsChanges) fillDefaults(withSheets(fields.filter(isSheet)), plain, timezone)
+    if (isNew && !keepsChanges) fillDefaults(withSections(fields.filter(isSection)), plain, timezone)
     const faults = form.faults()
     if (faults.length > 0) throw new InvalidForm(faults)
     if (keepsChanges) return undefined

@@ -7,8 +7,8 @@ import { fromBox, timeSpan, toBox } from './business-clock'
 import { fillDefaults } from './default-values'
 import { nameTreePaths, removeLine } from './lines'
 import { createRecordForm, type Row } from './record-form'
+import { dropOtherSections } from './sections'
 import { shownOptions } from './select-options'
-import { dropOtherSheets } from './sheets'
 import { fillTimeVarying, lookupTimeVaryingVal } from './time-varying'
 import { searchCondition, toldApart } from './type-ahead'
 import { cleanText } from './typed-text'
@@ -157,25 +157,25 @@ it('names the entries of a tree by their way', () => {
   expect(tree).toEqual([{ code: 'A', path: 'A', kids: [{ code: 'B', path: 'A~$~B' }] }])
 })
 
-it('drops what the other sheets hold, and nothing whose name only begins alike', () => {
-  const sheet = (id: string) => ({ id, data: [{ id: 'words' }] })
-  const fields = [{ id: 'kind', type: 'propertysheet-radio', data: [sheet('a'), sheet('b')] }, { id: 'kindOf' }]
+it('drops what the other sections hold, and nothing whose name only begins alike', () => {
+  const section = (id: string) => ({ id, data: [{ id: 'words' }] })
+  const fields = [{ id: 'kind', type: 'propertysheet-radio', data: [section('a'), section('b')] }, { id: 'kindOf' }]
   const form = createRecordForm({ fields, row: { id: 1, type: 'x', kind: { a: { words: 'A' }, b: { words: 'B' } }, kindOf: 'C' } })
   const [a, b] = form.fields[0]!.data as FieldDef[]
-  dropOtherSheets(form, [a!, b!], b!)
+  dropOtherSections(form, [a!, b!], b!)
   expect(form.changes()).toEqual({ kind: { a: { words: null } } })
 })
 
-it('drops a shared value of the sheet that was open before', () => {
-  const sheet = (id: string) => ({ id, type: 'propertysheet', data: [{ id: 'source', path: 'source' }] })
+it('drops a shared value of the section that was open before', () => {
+  const section = (id: string) => ({ id, type: 'propertysheet', data: [{ id: 'source', path: 'source' }] })
   const form = createRecordForm({
-    fields: [{ id: 'kind', type: 'propertysheet-radio', data: [sheet('a'), sheet('b')] }],
+    fields: [{ id: 'kind', type: 'propertysheet-radio', data: [section('a'), section('b')] }],
     row: { source: 'of a' },
   })
   const [a, b] = form.fields[0]!.data as FieldDef[]
-  dropOtherSheets(form, [a!, b!], a!)
+  dropOtherSections(form, [a!, b!], a!)
   expect(form.record.source).toBe('of a')
-  dropOtherSheets(form, [a!, b!], b!, a)
+  dropOtherSections(form, [a!, b!], b!, a)
   expect(form.record.source).toBeNull()
 })
 

@@ -101,7 +101,8 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
     const type = String(picked.type)
     const filters = ofPicked.get(type) ?? createRowFilters(folderService(services, folderRef(type, folder.ref.businessId)))
     ofPicked.set(type, filters)
-    return filters.vyxHeading!(picked)
+    // One that several rows picked is frozen, and rules lend a record the caller.
+    return filters.vyxHeading!({ ...picked })
   }
 }
 

@@ -5,9 +5,10 @@ import { startApp } from 'app/testing/start-app'
 import { businessId } from 'core/brxl/testing/new-business'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { renderMarkupText } from 'core/utils/vyx-template'
+import { frozen } from 'core/utils/vyx-utility/frozen'
 import { expect, test } from 'vitest'
 import { createRowFilters } from './row-filters'
-import { getPreviewTemplate } from './row-preview'
+import { getPreviewTemplate, rowTemplates } from './row-preview'
 
 const fields: Record<string, FieldDef> = {
   remark: { type: 'text', label: 'Remark' },
@@ -29,14 +30,18 @@ const values = {
   ...{ days: { min: '2027-01-04T18:30:00.000Z', max: '2027-01-06T18:30:00.000Z' }, guard: [guard], visitors: [{ pin: '4711' }] },
 }
 
-async function rowOf(row: object, doctypeId = 'visits') {
+async function rowOf(row: object, doctypeId = 'visits', picker?: string) {
   const folders = {
     [`folders.folder.${businessId}.visits`]: { id: 'visits', label: 'Visits', templateId: 'tracking', enabled: true, customField },
   }
   const { services } = await startApp({ settings: folders })
   const folder = folderService(services, folderRef(doctypeId))
   const shown = { txnDate: '2027-01-04T18:30:00.000Z', createdByUserName: 'Anita', ...row } as Row
-  return renderMarkupText(getPreviewTemplate(folder), { row: shown }, { timezone: '+05:30', filters: createRowFilters(folder) })
+  return renderMarkupText(
+    picker ? rowTemplates[picker]! : getPreviewTemplate(folder),
+    { row: shown },
+    { timezone: '+05:30', filters: createRowFilters(folder) },
+  )
 }
 
 test('a row made from fields shows what the form shows, and nothing that says nothing', async () => {
@@ -87,4 +92,14 @@ test('the month of a record is told also where it is the one that new records be
   expect(await rowOf({ id: 3, name: 'Mill', attributes: { customFields } }, 'invoices')).toContain('Month: Jan Year: 2027')
   const loan = { month: { id: '12', label: 'Dec' }, year: { id: '2026', label: '2026' } }
   expect(await rowOf({ id: 3, name: 'Ravi', attributes: { customFields: loan } }, 'advance')).toContain('Deduction Start Month: Dec')
+})
+
+test('returns are headed by their order, also where they share it, and orders tell their number and supplier', async () => {
+  const values = { purchaseType: { id: 'purchaseOrder' }, poNo: 'PO-7', supplier: [{ id: 9, name: 'Uniform House' }] }
+  const order = { id: 8, type: 'purchase', attributes: { customFields: values } }
+  expect(await rowOf(order, 'purchase', 'partials/tracking-row.html')).toBe('[8] PO-7, Uniform House')
+  const back = { purchaseType: { id: 'purchaseReturn', label: 'Purchase Return' }, purchaseOrder: frozen([order]) }
+  expect(await rowOf({ id: 3, attributes: { customFields: back } }, 'purchase')).toBe(
+    '05 Jan 2027 Anita [3] 8 Uniform House Purchase Type: Purchase Return',
+  )
 })

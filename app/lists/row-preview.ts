@@ -16,7 +16,7 @@ export function getPreviewTemplate(folder: Folder): string {
 }
 
 /** What tells two records with the same name apart, as far as their folder has it. */
-export const distinctions = ['mobile', 'designation', 'customerId', 'contractPeriod', 'employeeId', 'state']
+export const distinctions = ['poNo', 'issueNo', 'supplier', 'mobile', 'designation', 'customerId', 'contractPeriod', 'employeeId', 'state']
 
 /**
  * A heading, and a line for each field of the folder itself. `createRowFilters` says how a value reads. Where the record stands

@@ -13,11 +13,15 @@ const part = (dataSource: string) => ({ title: '', dataSource, filters: ofMonth,
 
 it.each([
   [{ dataSource: 'payslips', filters: `payslipStatus == "approved" and ${ofMonth}` }, 'No approved payslips for January 2027.'],
-  [{ dataSource: 'attendancesheets', filters: `${ofMonth} and paidByCustomer == "no"` }, 'No attendance sheets for January 2027.'],
+  [
+    { dataSource: 'attendancesheets', filters: `${ofMonth} and paidByCustomer == "no"` },
+    'There is nothing in this report for January 2027.',
+  ],
   [
     { dataSource: 'employees', filters: 'getMonth(dateOfLeaving) == getCurrentMonth()' },
     'No employees with "Date of Leaving" in January 2027.',
   ],
+  [{ dataSource: 'payslips', filters: `payslipStatus != "approved" and ${ofMonth}` }, 'There is nothing in this report for January 2027.'],
   [{ dataSource: 'AV' }, 'No AV for January 2027.'],
   [{ config: [part('payslips'), part('AV')] }, 'No payslips or AV for January 2027.'],
 ] as [ListReportConfig, string][])('%j: %s', (config, message) => {

@@ -242,12 +242,12 @@ function byCode(lines: Line[]): Row[] {
   return ofCodes
     .sort(([one], [other]) => (one < other ? -1 : 1))
     .map(([hsnCode, ofCode]) => {
-      const [{ hsnCode: isGoods, uom, description, designation }] = ofCode
+      const [{ hsnCode: isGoods, uom }] = ofCode
       const taxes = (isInterState: boolean) => ofCode.filter(({ igst = 0 }) => igst > 0 === isInterState).map(({ gstAmt }) => gstAmt)
       const half = rounded(taxes(false).map((tax = 0) => tax / 2))
       return {
         hsnCode,
-        description: description || firstPicked(designation)?.name || '',
+        description: nameOfMost(ofCode),
         uqc: isGoods ? (units[chosenText(uom)] ?? 'OTH-OTHERS') : 'NA',
         qty: rounded(ofCode.map(({ qty }) => qty)),
         totalValue: rounded(ofCode.map(({ totalPayable }) => totalPayable)),
@@ -257,6 +257,13 @@ function byCode(lines: Line[]): Row[] {
         sgstAmt: half,
       }
     })
+}
+
+/** What most heads are called. */
+function nameOfMost(lines: Line[]): string {
+  const named = grouped(lines, ({ designation, description }) => firstPicked(designation)?.name || description || '')
+  const heads = [...named].map(([name, own]) => ({ name, count: rounded(own.map(({ qty }) => qty)) }))
+  return heads.sort((one, other) => other.count - one.count)[0].name
 }
 
 /** Numbers count on behind what they begin with: "INV/26-27/" of "INV/26-27/0041". */

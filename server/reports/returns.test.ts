@@ -33,6 +33,7 @@ describe('The GSTR-1 return', () => {
     const service = { productType: 'services', taxable: true }
     const guard = await make('products', { ...service, name: 'Guard', gst: '18', sacCode: '998525' })
     const officer = await make('products', { ...service, name: 'Officer', gst: '12', sacCode: '998521' })
+    const gunman = await make('products', { ...service, name: 'Gunman', gst: '18', sacCode: '998525' })
     const trainer = await make('products', { ...service, name: 'Trainer', taxable: false })
     const gstInItems = [{ gstIn: '27AAACA1111A1Z1', state: 'Maharashtra' }]
     const acme = await make('partners', { name: 'Acme', state: 'Maharashtra', gstInItems })
@@ -43,7 +44,7 @@ describe('The GSTR-1 return', () => {
         ...(customerId === acme && { cgstIn: gstInItems[0].gstIn, cBillingState: 'Maharashtra' }),
         invoiceItems: lines.map(([designation, dailyRate]) => ({ designation: [designation], dailyRate, attendanceDays: 1, qty: 1 })),
       })
-    await bill(acme, [guard, 10_000], [officer, 5_000])
+    await bill(acme, [gunman, 10_000], [officer, 5_000])
     await bill(mills, [guard, 300_000])
     const third = await bill(mills, [guard, 5_000])
     await bill(acme, [guard, 5_000], [trainer, 700])
@@ -63,9 +64,9 @@ describe('The GSTR-1 return', () => {
       [0, 0],
       [0, 0],
     ])
-    expect(cells(report.hsn, 'hsnCode', 'uqc', 'qty', 'taxableAmount', 'igstAmt', 'cgstAmt', 'sgstAmt')).toEqual([
-      ['998521', 'NA', 1, 5_400, 0, 324, 324],
-      ['998525', 'NA', 4, 345_600, 59_292, 1_458, 1_458],
+    expect(cells(report.hsn, 'hsnCode', 'description', 'uqc', 'qty', 'taxableAmount', 'igstAmt', 'cgstAmt', 'sgstAmt')).toEqual([
+      ['998521', 'Officer', 'NA', 1, 5_400, 0, 324, 324],
+      ['998525', 'Guard', 'NA', 4, 345_600, 59_292, 1_458, 1_458],
     ])
     expect(report.docs.rows).toEqual([['Invoices for outward supply', '1', '4', 4, 0]])
     expect(report.cdnr.rows).toEqual([])

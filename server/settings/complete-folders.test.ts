@@ -99,3 +99,28 @@ it('the list of a firm shows the numbers of its invoices from now on', async () 
   await completeFolders(db)
   expect((await invoices()).rowTemplate).toBe(delivered)
 })
+
+it('invoices and business documents of a firm from before follow the customer and the calendar', async () => {
+  const { businessId } = await test.signUp('old-customers')
+  const { db, settings } = test.system
+  const folders = async () => foldersOf(await settings.treeOf(db, businessId), businessId) as Record<string, FolderRow>
+  const { invoices, businessdocs } = await folders()
+  const { cgstIn, cBillingState } = invoices.customField!
+  const [siteRule] = cBillingState!.expr!.match(/map\(invoiceItems.*$/)!
+  const formerSiteRule =
+    'map(invoiceItems, [invItem], invItem.locationCode = ' +
+    'if(id == null and invItem.locationCode.id == null and lengthList(sites) == 1, copy(sites[0]), invItem.locationCode))'
+  const customField = {
+    ...invoices.customField,
+    cgstIn: { ...cgstIn, dataExpr: cgstIn!.dataExpr!.replace(/ and \(.*?\)(?=,)/, '') },
+    cBillingState: { ...cBillingState, expr: cBillingState!.expr!.replace(siteRule!, formerSiteRule) },
+  }
+  const printPreviewTemplate = businessdocs.printPreviewTemplate!.replace(/ext\.formatDate\((\S+), "dd MMM yyyy"\)/g, '$1')
+  await configure(test, businessId, {
+    folders: { invoices: { ...invoices, customField }, businessdocs: { ...businessdocs, printPreviewTemplate } },
+  })
+  expect((await folders()).invoices).not.toEqual(invoices)
+  await runMigration('billed-customers')
+  await completeFolders(db)
+  expect(await folders()).toMatchObject({ invoices, businessdocs })
+})

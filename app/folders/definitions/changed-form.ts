@@ -1,5 +1,5 @@
 import type { BusinessDoctypes } from 'app/data/business-doctypes'
-import { isSheet, sheetFields } from 'app/forms/field-list'
+import { isSection, sectionFields } from 'app/forms/field-list'
 import type { FormFolder } from 'app/forms/record-form'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 
@@ -12,7 +12,9 @@ export function withChangedForm(
   complete: (values: Values) => Values = (values) => values,
 ): FormFolder {
   const changed = (fields: FieldDef[], values: Values): FieldDef[] =>
-    fields.flatMap<FieldDef>((field) => change(isSheet(field) ? { ...field, data: changed(sheetFields(field), values) } : field, values))
+    fields.flatMap<FieldDef>((field) =>
+      change(isSection(field) ? { ...field, data: changed(sectionFields(field), values) } : field, values),
+    )
 
   const ask: BusinessDoctypes['ask'] = <Answer>(doctypeId: string, query: string, inputs: Values = {}) => {
     const values = complete(inputs.values ?? {})

@@ -1,6 +1,6 @@
 import { createBusinessDoctypes } from 'app/data/business-doctypes'
 import { folderRef } from 'app/data/folder-ref'
-import { isSheet, sheetFields } from 'app/forms/field-list'
+import { isSection, sectionFields } from 'app/forms/field-list'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { sampleBusiness } from 'core/lib/vyx-doctypes/testing/business'
 import { expect, test } from 'vitest'
@@ -8,7 +8,8 @@ import { fieldForm } from './field-form'
 
 const resources = { ref: folderRef('resources'), doctypes: createBusinessDoctypes()(sampleBusiness({ folders: { visits: {} } })) }
 
-const controls = (fields: FieldDef[]): FieldDef[] => fields.flatMap((field) => (isSheet(field) ? controls(sheetFields(field)) : [field]))
+const controls = (fields: FieldDef[]): FieldDef[] =>
+  fields.flatMap((field) => (isSection(field) ? controls(sectionFields(field)) : [field]))
 
 function locked(type: unknown, isColumn?: boolean) {
   const inputs = { selTxn: 'create', values: { type }, containerDoctypeId: 'visits' }

@@ -1,5 +1,5 @@
 /** How an administrator sees the form of a field. */
-import { isSheet, sheetFields } from 'app/forms/field-list'
+import { isSection, sectionFields } from 'app/forms/field-list'
 import type { FormFolder } from 'app/forms/record-form'
 import { checkbox, sheet, toggle } from 'core/brxl/components/resources/field-builders'
 import { storedKeys } from 'core/brxl/components/resources/field-storing'
@@ -24,7 +24,7 @@ const kindsOfPicker = ['select', 'categories', 'docpicker']
 /** The form asks for a few options that are not stored: nobody shall type into them. */
 function isKept(field: FieldDef, type?: string): boolean {
   const [key = ''] = (field.path ?? '').split(/[.[]/)
-  return isSheet(field) || (type === 'picker' ? kindsOfPicker : [type]).some((kind) => storedKeys(kind).includes(key))
+  return isSection(field) || (type === 'picker' ? kindsOfPicker : [type]).some((kind) => storedKeys(kind).includes(key))
 }
 
 const changes: Record<string, (field: FieldDef, folderId: string) => FieldDef | FieldDef[]> = {
@@ -44,9 +44,9 @@ const changes: Record<string, (field: FieldDef, folderId: string) => FieldDef | 
 }
 
 function shown(field: FieldDef, folderId: string): FieldDef | FieldDef[] {
-  const [only, ...others] = sheetFields(field)
+  const [only, ...others] = sectionFields(field)
   // One line that opens another one would only be in the way.
-  if (isSheet(field) && only && isSheet(only) && others.length === 0) return { ...field, data: only.data }
+  if (isSection(field) && only && isSection(only) && others.length === 0) return { ...field, data: only.data }
   return changes[field.id ?? '']?.(field, folderId) ?? field
 }
 

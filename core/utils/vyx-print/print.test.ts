@@ -192,3 +192,11 @@ it('an invoice that is not complete says what it lacks', () => {
   expect(text({ customerId: [customer] })).toBe('Mill')
   expect(() => text({})).toThrow(/^It has no customer\.$/)
 })
+
+it('a record without a layout is no white sheet', () => {
+  const print = (layout: string, printPreviewTemplate?: string) =>
+    renderPrint({ id: 1, attributes: { customFields: { printPreviewTemplate } } }, { layout, profile: {}, env: {} })
+  expect(() => print('')).toThrow('There is no layout.')
+  expect(print('', 'Own')).toBe('Own')
+  expect(print('<table></table>')).toBe('<table></table>')
+})

@@ -19,6 +19,7 @@ export interface PrintFrame {
 export function renderPrint(record: PrintedRecord, { layout, profile, env }: PrintFrame): string {
   const { printPreviewTemplate: picked } = valuesOf(record)
   const template = typeof picked === 'string' && picked ? picked : layout
+  if (!template?.trim()) throw new Error('There is no layout. Administrators can enter one as "Print Preview Template" of the folder.')
   const businessRow = businessRowOf(vyxUtility.clone(profile), record)
   // In a folder that another business shares, the letter is that business's.
   const own = { ...env, businessName: profile.name || env.businessName, addressbookMemberName: env.employeeName }

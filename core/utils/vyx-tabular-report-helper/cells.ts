@@ -1,9 +1,8 @@
 /** The value of each cell and heading of a tabular report. */
 import { displayText } from 'core/utils/vyx-template/display-text'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { ReportEnv, ReportFilterValues, ReportRow, TabularColumn, Validity } from './records'
-import { columnId, statutoryReport } from './statutory-reports'
+import { columnId, periodIn, statutoryReport } from './statutory-reports'
 
 export type GetFieldValue = (row: ReportRow, column: TabularColumn, filterValues?: ReportFilterValues, validity?: Validity) => unknown
 
@@ -47,7 +46,7 @@ export function createCells(timezone?: string) {
 
 /** "Mar, 2018" */
 export function getTimePeriod(filterValues: ReportFilterValues): string {
-  const { month, year } = valuesOf(filterValues)
+  const { month, year } = periodIn(filterValues)
   const parts = [...(month ? [shortMonth(month) ?? ''] : []), ...(year ? [year] : [])]
   return parts.length > 0 ? parts.join(', ') : ' -- : --'
 }

@@ -19,8 +19,8 @@ export interface ReportFilterValues {
   reportId?: string
   /** Id of the recordset field whose items become the lines of a register. */
   recordset?: string
-  /** `month` is "01" to "12". Under the recordset's id stands the filter of its items. */
-  attributes?: { customFields?: { month?: string; year?: string | number; [key: string]: unknown } }
+  /** `month` is "01" to "12", or its option. Under the recordset's id stands the filter of its items. */
+  attributes?: { customFields?: { month?: string | { id: string }; year?: string | number | { id: string }; [key: string]: unknown } }
   displayProperties?: { hideRows?: boolean; [key: string]: unknown }
   [key: string]: unknown
 }

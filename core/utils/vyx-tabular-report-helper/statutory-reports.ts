@@ -1,7 +1,7 @@
 /** What the returns to the authorities need beyond the stored fields: columns, forms of values, and tests. */
 import type { RecordOf, ValuesOf } from 'core/brxl/records'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { ReportEnv, ReportFilterValues, ReportRow, TabularColumn } from './records'
 
 interface StatutoryReport {
@@ -59,6 +59,12 @@ export function statutoryReport(reportId: string | undefined): StatutoryReport |
   return reportId !== undefined && Object.hasOwn(reports, reportId) ? reports[reportId] : undefined
 }
 
+/** The ids of month and year: a choice in the filter leaves whole options. */
+export function periodIn(filterValues: ReportFilterValues) {
+  const { month, year } = valuesOf(filterValues)
+  return { month: idOf<string>(month), year: idOf<string | number>(year) }
+}
+
 export function columnId({ path }: TabularColumn): string {
   return String(path[path.length - 1])
 }
@@ -76,7 +82,7 @@ function leftInMonth(row: ReportRow, filterValues: ReportFilterValues, timezone?
   const date = vyxUtility.makeDate(valuesOf(employee).dateOfLeaving)
   if (!date) return false
   const left = vyxUtility.translateDateToBusinessTimezone(date, timezone)
-  const { month, year } = valuesOf(filterValues)
+  const { month, year } = periodIn(filterValues)
   return left.getMonth() + 1 === Number(month) && left.getFullYear() === Number(year)
 }
 
@@ -87,7 +93,7 @@ function datesWithSlashes(...ids: (keyof ValuesOf<'employees'>)[]): StatutoryRep
 
 /** One column for each day. The attendance of a day is stored under the ISO text of its business midnight. */
 function dayColumns(filterValues: ReportFilterValues, { timezone }: ReportEnv): TabularColumn[] {
-  const { month, year } = valuesOf(filterValues)
+  const { month, year } = periodIn(filterValues)
   if (!month || !year) return []
   const first = vyxUtility.getFirstDateOfMonth(month, year, timezone)
   const last = vyxUtility.getLastDateOfMonth(month, year, timezone)

@@ -124,4 +124,11 @@ describe('statutory returns', () => {
     expect(cell()).toBe('')
     expect(helper.getAdditionalCols(month('monthlyAttendanceRegister'), env)).toEqual([])
   })
+
+  it('know the month also where somebody has chosen it in the filter', () => {
+    const customFields = { month: { id: '02', label: 'Feb' }, year: { id: '2019', label: '2019' } }
+    const filters = { reportId: 'monthlyAttendanceRegister', attributes: { customFields } }
+    expect(helper.getAdditionalCols(filters, env)).toHaveLength(28)
+    expect(helper.getTimePeriod(filters)).toBe('Feb, 2019')
+  })
 })

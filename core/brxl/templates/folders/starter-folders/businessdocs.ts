@@ -1,5 +1,5 @@
 /** Particulars and documents of the business itself, with three lists to fill in. */
-import { businessHeading, heading, type LineColumn, linesTable, pairs, printPage, rule, together, value } from './print-layout'
+import { businessHeading, dateValue, heading, type LineColumn, linesTable, pairs, printPage, rule, together, value } from './print-layout'
 import {
   bareTxn,
   createTxn,
@@ -21,7 +21,7 @@ const printLayout = () =>
   printPage(
     businessHeading,
     rule,
-    pairs([['Name:', value('row.name')]], [['Date:', `<b>${value('row.txn_date')}</b>`]]),
+    pairs([['Name:', value('row.name')]], [['Date:', `<b>${dateValue('row.txn_date')}</b>`]]),
     rule,
     list('Particulars List:', 'fields.particularsList', [
       ['Particular Name:', value('item.particularName')],
@@ -31,8 +31,8 @@ const printLayout = () =>
     list('Documents List:', 'fields.documentsList', [
       ['Document Name:', value('item.documentName')],
       ['Document Id/Detail:', value('item.documentId')],
-      ['Document Valid From:', value('item.documentValidFrom')],
-      ['Document Valid Up To:', value('item.documentValidUpto')],
+      ['Document Valid From:', dateValue('item.documentValidFrom')],
+      ['Document Valid Up To:', dateValue('item.documentValidUpto')],
     ]),
     rule,
   )

@@ -107,6 +107,17 @@ describe('a new invoice knows its parties', () => {
     expect([cgstIn?.id, cBillingState?.id, invoiceItems[0].locationCode?.id, igstAmt]).toEqual(expected)
   })
 
+  it.each([
+    ['his only one', [mumbai], 'Mumbai'],
+    ['none of several', [pune, panaji], undefined],
+    ['the one that is his, too', [panaji, { locationCode: 'Dock' }], 'Dock'],
+  ])('in place of a site of the customer before: %s', (_name, locationItems, site) => {
+    const invoiceItems = [{ ...line, locationCode: { id: 'Dock' } }]
+    const customFields = invoice({ customerId: picked({ locationItems }), invoiceItems })
+    openForm('invoices', customFields, { row: { attributes: { customFields } } }, args)
+    expect(customFields.invoiceItems[0].locationCode?.id).toBe(site)
+  })
+
   it('and a stored one keeps them', () => {
     const stored = { cgstIn: null, cBillingState: null, customerId: picked({ locationItems: [mumbai], gstInItems: [mumbai] }) }
     expect(computed(invoice(stored))).toMatchObject({ cgstIn: null, cBillingState: null })
@@ -158,6 +169,13 @@ it('offers what customer and business have', () => {
   expect(offered('cBillingState')).toEqual(['Maharashtra'])
   expect(offered('businessLocationId')).toEqual(['pune', 'goa', 'depot'])
   expect(offered('invoiceItems.locationCode')).toEqual(['gate', 'yard'])
+})
+
+it('offers the GSTINs of its customer also under a contract of another one, and before he is known those of the contract', () => {
+  const contractId = picked({ gstInItems: [], customerId: picked({ gstInItems: [{ gstIn: '30B' }] }, { id: 2 }) })
+  const offered = (values: Values) => openForm('invoices', invoice({ contractId, ...values }), {}, args).field('cgstIn').source?.data
+  expect(offered({})).toEqual([{ id: '27A', name: '27A' }])
+  expect(offered({ customerId: [] })).toEqual([{ id: '30B', name: '30B' }])
 })
 
 it('offers the states of his sites for a customer without a GSTIN, each once', () => {

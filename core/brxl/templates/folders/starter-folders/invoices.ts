@@ -120,8 +120,10 @@ const termsOfContract = [
     'contractId[0].serviceTaxToBePaidByCustomer, serviceTaxToBePaidByCustomer)',
 ].join('; ')
 
+/** Those of the contract's customer, unless the invoice has been given to another one. */
 const gstInsOfCustomer = codes(
-  'if(contractId[0].gstInItems != null, contractId[0].customerId[0].gstInItems, customerId[0].gstInItems)',
+  'if(contractId[0].gstInItems != null and (customerId[0] == null or customerId[0].id == contractId[0].customerId[0].id), ' +
+    'contractId[0].customerId[0].gstInItems, customerId[0].gstInItems)',
   'gstIn',
 )
 
@@ -142,8 +144,9 @@ const onlyOne = (options: string) =>
   `if(lengthList(filter(${options}, [other], other.id != ${options}[0].id)) == 0 and lengthList(${options}) > 0, ${options}[0], null)`
 
 /**
- * A new invoice takes the customer's only GSTIN, its state, and his only site by itself. Where nothing is known about the
- * customer, the law takes the state of the business.
+ * A new invoice takes the customer's only GSTIN, its state, and his only site by itself, and its lines name no site of another
+ * customer. Where nothing is known about the customer, the law takes the state of the business. The form of a stored invoice
+ * leaves out its `id` while somebody else is billed.
  */
 const partiesOfNew = [
   'chosen = filter(customerId[0].gstInItems, [gi], gi.gstIn == cgstIn.id)',
@@ -159,8 +162,8 @@ const partiesOfNew = [
   `billedIn = if(lengthList(entered) > 0, cBillingState, if(lengthList(states) > 0, ${onlyOne('states')}, if(${hasCustomer} and own.id != null, own, null)))`,
   'cBillingState = if(id != null, cBillingState, billedIn)',
   `sites = ${optionsOf('customerId[0].locationItems', 'locationCode')}`,
-  'map(invoiceItems, [invItem], invItem.locationCode = ' +
-    'if(id == null and invItem.locationCode.id == null and lengthList(sites) == 1, copy(sites[0]), invItem.locationCode))',
+  'map(invoiceItems, [invItem], here = filter(sites, [site], site.id == invItem.locationCode.id); invItem.locationCode = ' +
+    'if(id != null or lengthList(here) > 0, invItem.locationCode, if(lengthList(sites) == 1, copy(sites[0]), null)))',
 ].join('; ')
 
 /** A location of the business: its code where it was chosen here, else the whole entry. */
