@@ -96,6 +96,7 @@ test('a logo is uploaded where it is picked, and is printed also after it has le
   await press(page, 'Select several')
   await rows(page).click()
   await press(page, 'Delete')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click()
   await expect(onTop(page)).toContainText('There are no Media yet.')
 
   await page.goBack()

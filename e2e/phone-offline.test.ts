@@ -1,7 +1,7 @@
 import type { Page, Route } from '@playwright/test'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
-import { acceptFolder, chooseAction, configure, create, field, makePartners, picture, press, signOut, type Values } from './folders'
-import { type Ask, type Firm, makeFirm, onTop, readMessage, signIn, tile } from './people'
+import { acceptFolder, chooseAction, configure, create, field, lines, makePartners, picture, press, signOut, type Values } from './folders'
+import { type Ask, type Firm, loseAnswer, makeFirm, onTop, readMessage, signIn, tile } from './people'
 import { announce, expect, filesOf, test as onPhone, type Phone, pressBack, takePhone } from './phone-shell'
 
 /** The form of a visit looks for its place. This phone has nothing against it. */
@@ -406,4 +406,39 @@ test('a leave whose answer never comes is still in its form after the phone has 
   await expect.poll(() => filesOf(page, 'LeftPage')).toHaveLength(0)
   await expect(line(page, 'To my village')).toHaveCount(1)
   expect((await firm.ask('/txn/list', { filters: { doctypeId: 'leaves' } })).result).toHaveLength(1)
+})
+
+test('a line that is corrected after a lost answer is stored once, also when the phone has ended the app meanwhile', async ({
+  phone,
+  system,
+}) => {
+  const firm = await makeFirm(system)
+  const invoiceItems = [{ description: 'Gate', dailyRate: 10_000, attendanceDays: 1 }]
+  await create(firm.ask, 'invoices', 'August', { invoiceItems })
+  const type = async (page: Page, label: string, text: string) => {
+    await onTop(page).getByLabel(label, { exact: true }).selectText()
+    await page.keyboard.type(text)
+  }
+  let page = await phone.start()
+  await signIn(page, firm)
+  await open(page, 'Invoices')
+  await line(page, 'August').click()
+  await field(page, 'invoiceItems').getByRole('button', { name: 'Add' }).click()
+  for (const [label, text] of Object.entries({ 'Daily Rate': '20000', 'Attendance Days': '1' })) await type(page, label, text)
+  await press(page, 'Done')
+  await loseAnswer(page, '**/txn/apply')
+  await press(page, 'Save')
+  expect(await readMessage(page)).toContain('Nothing is lost')
+  await announce(page, 'App', 'pause')
+  await expect.poll(() => filesOf(page, 'LeftPage')).toHaveLength(1)
+  await page.close()
+
+  page = await phone.start()
+  await lines(page, 'invoiceItems').nth(1).click()
+  await type(page, 'Daily Rate', '21000')
+  await press(page, 'Done')
+  await press(page, 'Save')
+  await expect(line(page, 'August')).toBeVisible()
+  const [invoice] = (await firm.ask('/txn/list', { filters: { doctypeId: 'invoices' } })).result
+  expect(valuesOf<{ invoiceItems: object[] }>(invoice).invoiceItems).toMatchObject([{ dailyRate: 10_000 }, { dailyRate: 21_000 }])
 })

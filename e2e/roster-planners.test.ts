@@ -165,6 +165,30 @@ test('somebody who may open no contracts sees and marks attendance, and nobody w
   await expect(page).toHaveTitle('Allocation ( Default ) - Brixholm')
 })
 
+test("hours that are entered again after a lost answer are nobody else's", async ({ page, system }) => {
+  const firm = await makeRoster(system)
+  await openRoster(page, firm)
+  await showView(page, 'Attendance')
+  const enterHours = async (hours: string) => {
+    await cell(page, 0, '5').click()
+    await page.keyboard.press('Enter')
+    await onTop(page).locator('.cell-form').getByLabel('Working Hrs').selectText()
+    await page.keyboard.type(hours)
+    await page.keyboard.press('Enter')
+    await expect(cell(page, 0, '5')).toHaveText(`P(E)${hours}+0`)
+  }
+  await enterHours('5')
+  await saveAll(page)
+  for (const hours of ['6', '6.5']) {
+    await enterHours(hours)
+    await loseAnswers(page)
+  }
+  await enterHours('7')
+  await saveAll(page)
+  await page.reload()
+  await expect(cell(page, 0, '5')).toHaveText('P(E)7+0')
+})
+
 test('who may not see attendance is told so', async ({ page, system }) => {
   await openRoster(page, await makePlanner(await makeRoster(system), { allocation: ['edit', 'list'] }))
   await showView(page, 'Attendance')

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
-import { create, field, openFolder, press, rows, type Values } from './folders'
-import { makeFirm, onTop, readMessage } from './people'
+import { create, field, lines, openFolder, press, rows, type Values } from './folders'
+import { loseAnswer, makeFirm, onTop, readMessage } from './people'
 import { cell, makeRoster, openRoster, run, showMonth, storedPeriods } from './rosters'
 import { expect, test } from './system'
 
@@ -61,6 +61,104 @@ test('a record opens as it is now, and nobody replaces what a colleague has ente
   expect(await readMessage(page)).toBe('This record is not there any more.')
   await expect(rows(page).filter({ hasText: 'Ravi' })).toBeVisible()
   await expect(rows(page).filter({ hasText: 'Sita' })).toHaveCount(0)
+})
+
+test("what was sent without an answer is nobody else's, and a line that is corrected then is stored once", async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const line = (description: string, dailyRate: number) => ({ description, dailyRate, attendanceDays: 1 })
+  const invoice = await create(firm.ask, 'invoices', 'August', { invoiceItems: [line('Gate', 10_000)] })
+  const stored = async () => (await firm.ask('/txn/list', { filters: { doctypeId: 'invoices', id: invoice.id } })).result[0]
+  const rates = async () => valuesOf<{ invoiceItems: Values[] }>(await stored()).invoiceItems.map(({ dailyRate }) => dailyRate)
+  const type = async (label: string, text: string) => {
+    await onTop(page).getByLabel(label, { exact: true }).selectText()
+    await page.keyboard.type(text)
+  }
+  const saveUnanswered = async () => {
+    await loseAnswer(page, '**/txn/apply')
+    await press(page, 'Save')
+    expect(await readMessage(page)).toContain('Nothing is lost')
+  }
+  await openFolder(page, firm, 'Invoices')
+  await rows(page).click()
+  await type('Name', 'August, Gate')
+  await field(page, 'invoiceItems').getByRole('button', { name: 'Add' }).click()
+  for (const [label, text] of Object.entries({ Description: 'Yard', 'Daily Rate': '20000', 'Attendance Days': '1' }))
+    await type(label, text)
+  await press(page, 'Done')
+  await saveUnanswered()
+  expect(await rates()).toEqual([10_000, 20_000])
+
+  await type('Name', 'August, Gate and Yard')
+  const correct = async (rate: string) => {
+    await lines(page, 'invoiceItems').nth(1).click()
+    await type('Daily Rate', rate)
+    await press(page, 'Done')
+  }
+  await correct('20500')
+  await saveUnanswered()
+  const { invoiceItems } = valuesOf<{ invoiceItems: Values[] }>(await stored())
+  const userInput = { attributes: { customFields: { invoiceItems: [...invoiceItems, line('Dock', 5000)] } } }
+  await firm.ask('/txn/apply', { txnId: 'edit', id: invoice.id, doctypeId: 'invoices', userInput })
+  await correct('21000')
+  await press(page, 'Save')
+  await expect(rows(page)).toContainText('August, Gate and Yard')
+  expect(await rates()).toEqual([10_000, 21_000, 5000])
+
+  // What is set back may be stored as well.
+  await rows(page).click()
+  await type('Name', 'September')
+  await saveUnanswered()
+  await type('Name', 'August, Gate and Yard')
+  await press(page, 'Back')
+  await answer(page, 'Save')
+  await expect(rows(page)).toContainText('August, Gate and Yard')
+  expect((await stored()).name).toBe('August, Gate and Yard')
+})
+
+test('a raised rate lands in its own line or nowhere, and the form keeps it', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const guard = await create(firm.ask, 'products', 'Guard', { price: 700 })
+  const line = (locationCode: string, monthlyRate: number) => ({ locationCode, designation: [guard.id], qty: 1, monthlyRate })
+  const customer = await create(firm.ask, 'partners', 'Mill', {
+    locationItems: ['Gate', 'Yard', 'Dock'].map((locationCode) => ({ locationCode })),
+  })
+  const [gate, yard, dock] = [line('Gate', 100), line('Yard', 200), line('Dock', 300)]
+  const contract = await create(firm.ask, 'contracts', 'Yearly', { customerId: [customer.id], contractItems: [gate, yard] })
+  const change = (contractItems: Values[]) =>
+    firm.ask('/txn/apply', {
+      txnId: 'edit',
+      id: contract.id,
+      doctypeId: 'contracts',
+      userInput: { attributes: { customFields: { contractItems } } },
+    })
+  const rates = async () => {
+    const [stored] = (await firm.ask('/txn/list', { filters: { doctypeId: 'contracts' } })).result
+    return valuesOf<{ contractItems: Values[] }>(stored).contractItems.map(({ monthlyRate }) => monthlyRate)
+  }
+  const raise = async () => {
+    await lines(page, 'contractItems').nth(1).click()
+    await onTop(page).getByLabel('Monthly Rate', { exact: true }).selectText()
+    await page.keyboard.type('250')
+    await press(page, 'Done')
+  }
+  await openFolder(page, firm, 'Partners', 'Contracts')
+  await rows(page).click()
+  await raise()
+  await change([yard, dock])
+  await press(page, 'Save')
+  expect(await readMessage(page)).toBe('Somebody else has changed "Contract Items" meanwhile. Open this once more and repeat your change.')
+  await expect(lines(page, 'contractItems').nth(1)).toContainText('250')
+  expect(await rates()).toEqual([200, 300])
+  await press(page, 'Back')
+  await answer(page, 'Discard')
+
+  await change([gate, yard])
+  await rows(page).click()
+  await raise()
+  await change([gate, { ...yard, qty: 3, pfDeduction: true }])
+  await press(page, 'Save')
+  await expect(rows(page)).toHaveCount(1)
+  expect(await rates()).toEqual([100, 250])
 })
 
 test('a planner sees what his colleague has planned with the next month or view, and deletes no days unseen', async ({

@@ -136,7 +136,7 @@ test('a form takes no letters while it is saved, and after a failure one types o
   expect((await stored(firm.ask, 'leaves'))[0].name).toBe('Rain')
 })
 
-test('several records are deleted after a question, one at once', async ({ page, system }) => {
+test('records are deleted after a question that says which', async ({ page, system }) => {
   const firm = await makeFirm(system)
   for (const name of ['One', 'Two', 'Three', 'Four', 'Five']) await create(firm.ask, 'leaves', name)
   await openFolder(page, firm, 'Attendance', 'Leaves')
@@ -150,9 +150,50 @@ test('several records are deleted after a question, one at once', async ({ page,
   await chooseAction(page, 'Delete')
   await answer(page, 'OK')
   await expect(rows(page)).toHaveCount(1)
+  const [{ id }] = await stored(firm.ask, 'leaves')
   await rows(page).click()
   await chooseAction(page, 'Delete')
+  await expect(question(page)).toContainText(`Are you sure you want to delete [${id}] Five ?`)
+  await page.keyboard.press('Escape')
+  await expect(onTop(page).getByLabel('Name', { exact: true })).toHaveValue('Five')
+  await press(page, 'Back')
+  await press(page, 'Select several')
+  await rows(page).click()
+  await chooseAction(page, 'Delete')
+  await expect(question(page)).toContainText(`Are you sure you want to delete [${id}] Five ?`)
+  await page.keyboard.press('Enter')
   await expect(onTop(page)).toContainText('There are no Leaves yet.')
+})
+
+test('selected records keep their lists, and one alone opens as it is', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  for (const [employeeName, groups] of Object.entries({ Asha: ['team'], Ravi: ['team', 'sales'], Sita: ['team'] }))
+    await create(firm.ask, 'employees', employeeName, { employeeName, groups })
+  const groupsOf = async () =>
+    Object.fromEntries(
+      (await stored(firm.ask, 'employees')).map(({ attributes: { customFields } }: any) => [
+        customFields.employeeName,
+        customFields.groups,
+      ]),
+    )
+  await openFolder(page, firm, 'Employees', 'Employees')
+  await press(page, 'Select several')
+  for (const name of ['Asha', 'Ravi']) await rows(page).filter({ hasText: name }).click()
+  await chooseAction(page, 'Edit')
+  await expect(onTop(page)).toContainText('What you enter here is saved in all 2 selected records. Lists keep what they have.')
+  await field(page, 'groups').getByLabel('Guards', { exact: true }).check()
+  await press(page, 'Save')
+  await expect(rows(page).filter({ hasText: 'Sita' })).toBeVisible()
+  expect(await groupsOf()).toMatchObject({ Asha: ['team', 'guards'], Ravi: ['team', 'sales', 'guards'], Sita: ['team'] })
+
+  await press(page, 'Select several')
+  await rows(page).filter({ hasText: 'Ravi' }).click()
+  await chooseAction(page, 'Edit')
+  await expect(onTop(page).getByLabel('Employee Name')).toHaveValue('Ravi')
+  await field(page, 'groups').getByLabel('Sales', { exact: true }).uncheck()
+  await press(page, 'Save')
+  await expect(rows(page).filter({ hasText: 'Sita' })).toBeVisible()
+  expect(await groupsOf()).toMatchObject({ Ravi: ['team', 'guards'] })
 })
 
 test('who deletes a record that others name reads by how many', async ({ page, system }) => {

@@ -1,10 +1,12 @@
 import type { Services } from 'app/services'
+import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { clone } from 'core/utils/vyx-utility/objects'
 import { type BatchAnswer, postBatch } from './batch'
 import { folderRef, listName } from './folder-ref'
 import type { RequestError } from './http'
 import { uploadMedia } from './media-files'
 import { newReqId } from './request-number'
+import { withUnanswered } from './unanswered-edits'
 import { createUnsavedTxns, isNew, newRowId } from './unsaved-txns'
 import type { Row } from './vyx-rowset'
 
@@ -153,6 +155,7 @@ export function createTxnQueue({ dialogs, events, http, loader, progress, vyxRow
     for (const txn of batch) {
       txn.state = 'waiting'
       if (txn.txnId === 'create' && isUnanswered) txn.mayBeStored = true
+      if (txn.txnId === 'edit' && isUnanswered) noteUnanswered(txn)
     }
     if (isUnanswered) events.broadcast('changesUnanswered', { txnQueue: clone(batch) })
     unsaved.changed()
@@ -175,6 +178,12 @@ export function createTxnQueue({ dialogs, events, http, loader, progress, vyxRow
       if (deleted.length > 0) vyxRowset.updateRowset(name, 'delete', deleted)
     }
   }
+}
+
+/** For a change that tells what it replaces. */
+function noteUnanswered({ userInput }: QueuedTxn) {
+  const { before, ...sent } = userInput
+  if (isPlainObject(before)) before.unanswered = withUnanswered(before.unanswered as Row[] | undefined, sent)
 }
 
 const mostAtOnce = 5000

@@ -109,16 +109,20 @@ export async function applyStep(folder: Folder, step: FolderTxn): Promise<Row[]>
 /** A record that a colleague has dealt with meanwhile keeps nobody from the others. Whoever did it reads what became of them. */
 async function applyToSeveral(folder: Folder, step: FolderTxn & { id: unknown[] }): Promise<Row[]> {
   const { dialogs } = folder.services
-  try {
-    const rows = await folder.applyTransaction(step)
+  const tellDone = () => {
     const label = folder.getTxnConfig(step.txnId)?.label ?? step.txnId
     dialogs.showNotice(`"${label}" is done for ${step.id.length} ${folder.label}.`)
+  }
+  try {
+    const rows = await folder.applyTransaction(step)
+    tellDone()
     return rows
   } catch (failure) {
     if (!isRefusal(failure as RequestError)) throw failure
     const { rows, status } = await folder.applyToEach(step)
     if (rows.length === 0) throw failure
-    dialogs.showStatusDetail({ message: status.message ?? [], notes: status.notes })
+    if (status.message?.length) dialogs.showStatusDetail({ message: status.message, notes: status.notes })
+    else tellDone()
     renew(folder, step.id).catch(() => {})
     return rows
   }
@@ -138,16 +142,22 @@ async function renew(folder: Folder, id: unknown) {
   await vyxRowset.updateRowset(list, row ? 'update' : 'delete', row ?? { id })
 }
 
-/** There is no way back, so who deletes several records reads how many, and who deletes one that others name reads that. */
+/** There is no way back, so people read what goes, and how many others name it. */
 async function mayDelete(folder: Folder, row: TxnTarget): Promise<boolean> {
   const { dialogs, http, loader } = folder.services
+  const ids = [row.id].flat() as number[]
+  const isOne = ids.length === 1
   const question = { ...inFolder(folder.ref), id: row.id }
-  const { count } = await loader.during(http.post<{ count: number }>('/txn/named-by', question, { timeout: readTimeout }))
+  const counting = http.post<{ count: number }>('/txn/named-by', question, { timeout: readTimeout })
+  // A selection holds nothing but numbers.
+  const finding = isOne && Array.isArray(row.id) ? folder.getRow(ids[0]!).catch(() => ({ id: ids[0] })) : row
+  const [{ count }, record] = await loader.during(Promise.all([counting, finding]))
+  const subject = isOne ? recordTitle(folder, record) : `${ids.length} ${folder.label}`
   const others = count === 1 ? '1 other record names' : `${count.toLocaleString()} other records name`
-  const several = Array.isArray(row.id) && row.id.length > 1 ? `${row.id.length} ${folder.label}` : undefined
-  if (count === 0 && !several) return true
-  const warning = count > 0 ? `${others} ${several ? 'them' : recordTitle(folder, { ...row, id: [row.id].flat()[0] })}.\n` : ''
-  return dialogs.showConfirm({ message: escapeHtml(`${warning}Are you sure you want to delete ${several ?? 'it'} ?`) })
+  const warning = count > 0 ? `${others} ${isOne ? subject : 'them'}.\n` : ''
+  return dialogs.showConfirm({
+    message: escapeHtml(`${warning}Are you sure you want to delete ${isOne && warning ? 'it' : subject}\u00a0?`),
+  })
 }
 
 function asksForInput(folder: Folder, txnId: string): boolean {

@@ -2,10 +2,16 @@ import type { Folder } from 'app/data/folder-service'
 import { isUnanswered, type RequestError, readTimeout } from 'app/data/http'
 import { uploadMedia } from 'app/data/media-files'
 import { newReqId } from 'app/data/request-number'
+import { withUnanswered } from 'app/data/unanswered-edits'
 import type { Row } from 'app/data/vyx-rowset'
-import { differences, withoutPasswords } from 'app/forms/sent-values'
+import { valueFields } from 'app/forms/field-list'
+import { differences, wholeRecord, withoutPasswords } from 'app/forms/sent-values'
 import { isPhotoFolder } from 'app/shell/photo-attendance'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
+import { setObjectValueByKey } from 'core/utils/vyx-utility/record-paths'
+import { valueOfField } from 'core/utils/vyx-utility/record-values'
+import { fieldPath } from 'core/utils/vyx-utility/records'
+import { toRaw } from 'vue'
 import { markEmployee, markSites, type SaveInput } from './mark-places'
 import { settleWithOthers } from './settle-with-others'
 
@@ -17,7 +23,7 @@ export interface SavedForm {
   readonly fields: FieldDef[]
   readonly record: Record<string, unknown>
   /** Of a new record everything, else what changed. */
-  changes(): Record<string, unknown>
+  changes(): Row
   /** Of a stored record. */
   valuesBefore?(changed: Record<string, unknown>): Record<string, unknown> | undefined
 }
@@ -35,7 +41,7 @@ const beforeSave: Record<string, Record<string, (input: SaveInput) => Promise<vo
  */
 export async function saveRecord(folder: Folder, form: SavedForm): Promise<Row[]> {
   const { device, dialogs } = folder.services
-  const entered = form.changes()
+  const entered = withSetBack(form)
   if (!mayWait(folder, form)) return send(folder, form, entered)
   if (device.isOnline()) {
     try {
@@ -88,15 +94,47 @@ async function send(folder: Folder, form: SavedForm, entered: Record<string, unk
   await prepare?.({ services, fields: form.fields, record: form.record, userInput })
   if (form.isNew) return createRecord(folder, form, userInput, patience ?? longestSilence)
   const { id } = form.record
-  const before = Array.isArray(id) ? undefined : form.valuesBefore?.(entered)
+  const known = Array.isArray(id) ? undefined : form.valuesBefore?.(entered)
   const timeout = form.context === 'edit' && !Array.isArray(id) ? longestSilence : undefined
   const txn = { txnId: form.context, id, timeout }
-  if (!before) return folder.applyTransaction({ ...txn, userInput })
-  return folder.applyTransaction({ ...txn, userInput: { ...userInput, before } }).catch(async (failure: RequestError) => {
+  if (!known) return folder.applyTransaction({ ...txn, userInput })
+  const unanswered = lostEdits.get(form)
+  const before = { ...known, ...(unanswered && { unanswered }) }
+  const apply = (sent: Row) =>
+    folder.applyTransaction({ ...txn, userInput: sent }).catch((failure: RequestError) => {
+      if (isUnanswered(failure)) lostEdits.set(form, withUnanswered(unanswered, withoutPasswords(form.fields, userInput)))
+      throw failure
+    })
+  const rows = await apply({ ...userInput, before }).catch(async (failure: RequestError) => {
     const settled = failure.status === 409 ? await settleWithOthers(folder, form, { ...userInput, before }) : undefined
     if (!settled) throw failure
-    return folder.applyTransaction({ ...txn, userInput: settled })
+    return apply(settled)
   })
+  lostEdits.delete(form)
+  return rows
+}
+
+/** What was sent for stored records and never answered. */
+const lostEdits = new WeakMap<SavedForm, Row[]>()
+
+/** For a form that opens once more after the app has ended: `goOnEditing` lets it tell what it has sent. */
+export const lostEditsOf = (form: SavedForm) => lostEdits.get(form)
+
+export function goOnEditing(form: SavedForm, edits?: Row[]) {
+  if (edits) lostEdits.set(form, edits)
+}
+
+/** The changes. What was set back after a lost answer may be stored by now, and is one of them. */
+function withSetBack(form: SavedForm): Row {
+  const entered = form.changes()
+  const lost = lostEdits.get(form) ?? []
+  const isSetBack = (field: FieldDef) =>
+    valueOfField(entered, field) === undefined && lost.some((sent) => valueOfField(sent, field) !== undefined)
+  const setBack = valueFields(form.fields).filter(isSetBack)
+  if (setBack.length === 0) return entered
+  const now = wholeRecord(form.fields, toRaw(form.record))
+  for (const field of setBack) setObjectValueByKey(entered, fieldPath(field), valueOfField(now, field) ?? null)
+  return entered
 }
 
 export interface Creation {

@@ -5,7 +5,7 @@ import { typeOf, valueFields } from 'app/forms/field-list'
 import { displayText } from 'core/utils/vyx-template/display-text'
 import { clone, isEqual } from 'core/utils/vyx-utility/objects'
 import { deletePathFromObject } from 'core/utils/vyx-utility/record-paths'
-import { valueOfField } from 'core/utils/vyx-utility/record-values'
+import { linesOf, valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import type { SavedForm } from './save-record'
 
@@ -23,9 +23,11 @@ export async function settleWithOthers(folder: Folder, { fields, record }: Saved
   const now = await folder.getRow(record.id as number)
   const single = valueFields(fields).filter((field) => typeOf(field) !== 'recordset')
   const stored = withPickedIds(single, now)
+  const { before } = userInput as { before: Row }
   const changed = single.filter((field) => {
-    const before = valueOfField(userInput.before, field)
-    return before !== undefined && !isEqual(before, valueOfField(stored, field) ?? null)
+    const value = valueOfField(stored, field) ?? null
+    const isOwn = [before, ...linesOf(before.unanswered)].some((known) => isEqual(valueOfField(known, field), value))
+    return valueOfField(before, field) !== undefined && !isOwn
   })
   if (changed.length === 0) return undefined
   const textOf = (field: (typeof fields)[number]) => displayText(field, valueOfField(now, field), vyxShell.getEnv().timezone) || 'nothing'

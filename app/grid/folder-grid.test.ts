@@ -112,6 +112,8 @@ test('what is set back is no change, and the list shows what is stored', async (
   expect(queue.isEmpty()).toBe(true)
 })
 
+const penalty = (amount: number) => ({ attributes: { customFields: { penalty: amount } } })
+
 test('what is set back after a lost answer is sent, for the first try may be stored', async () => {
   const { server, sheet, enter, posted, queue } = await openSheet()
   const [row, other] = [sheet.getRowById(2)!, sheet.getRowById(1)!]
@@ -127,8 +129,8 @@ test('what is set back after a lost answer is sent, for the first try may be sto
   server.refuses = () => undefined
   await sheet.saveRows()
   expect(posted()[1]).toMatchObject([
-    { id: 2, userInput: { attributes: { customFields: { penalty: 200 } } } },
-    { id: 1, userInput: { attributes: { customFields: { penalty: 100 } } } },
+    { id: 2, userInput: { ...penalty(200), before: { ...penalty(200), unanswered: [penalty(250)] } } },
+    { id: 1, userInput: { ...penalty(100), before: { ...penalty(100), unanswered: [penalty(150)] } } },
   ])
   expect(queue.isEmpty()).toBe(true)
   enter(row, 'penalty', 201)

@@ -54,12 +54,21 @@ export function createRowEdits({ folder, listName, sent }: EditsOptions) {
 
   /** What a colleague has entered since is not replaced without a word. The one list that a sheet changes has a way of its own. */
   function before(row: OpenRow, changes: Row): Row {
-    // Without an answer nobody knows whose value is stored.
-    if (row.isNew() || row.sent.size > 0) return {}
+    if (row.isNew()) return {}
     const form = formOf(row)
     const lists = form.fields.filter((field) => typeOf(field) === 'recordset').map(fieldPath)
     const single = lists.reduce(vyxUtility.deletePathFromObject, vyxUtility.clone(changes))
-    return { before: form.valuesBefore(single) ?? { lastModified: row.stored.lastModified } }
+    const known = form.valuesBefore(single) ?? { lastModified: row.stored.lastModified }
+    return { before: row.sent.size > 0 ? { ...known, unanswered: unansweredIn(row) } : known }
+  }
+
+  /** One input for each try. */
+  function unansweredIn({ sent }: OpenRow): Row[] {
+    const tries: Row[] = []
+    for (const [path, values] of sent) {
+      for (const [at, value] of values.entries()) vyxUtility.setObjectValueByKey((tries[at] ??= {}), path, value)
+    }
+    return tries
   }
 
   /** What was sent without an answer may be stored, so that a value which is set back has to be sent as well. */

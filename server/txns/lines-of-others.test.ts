@@ -1,8 +1,10 @@
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
-import { openTestServer, type TestServer } from 'server/http/testing'
+import { openTestServer, type TestClient, type TestServer } from 'server/http/testing'
 import { day, make, period } from 'server/payroll/testing'
+import { configure, joinAs } from 'server/records/testing'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { mergedLines } from './lines-of-others'
+import type { Firm } from './firm'
+import { joinedLines } from './lines-of-others'
 
 let test: TestServer
 beforeAll(async () => {
@@ -24,8 +26,10 @@ it.each([
   ['has nothing to join where both took out the same', [gate, yard], [yard], [yard], [yard]],
   ['keeps lines that are alike on one side', [gate], [gate, dock, dock], [gate, dock, yard], [gate, dock, yard, dock]],
   ['gives up where lines are gone', [gate, yard], [yard], [gate, yard, dock], undefined],
+  ['gives up where a colleague has put another line in the place', [gate, yard], [gate, { ...yard, rate: 5 }], [yard, dock], undefined],
+  ['gives up where we have put another line in the place', [gate, yard], [yard, dock], [gate, { ...yard, rate: 5 }], undefined],
 ])('%s', (_name, known, ours, theirs, expected) => {
-  expect(mergedLines(known, ours, theirs)).toEqual(expected)
+  expect(joinedLines({ known, sent: [], ours, theirs, names: ['site'] })).toEqual(expected)
 })
 
 it('a site that a colleague has added stays when somebody saves his older form', async () => {
@@ -78,7 +82,94 @@ it('a value that a colleague has entered since the form was opened is not replac
   expect(await edit({ professionalTaxPolicy: 'stateSlabs' }, { professionalTaxPolicy: 'none' })).toHaveLength(1)
   expect(valuesOf<any>(await read()).contractPeriod).toEqual(period('2026-02-01', '2027-12-31'))
 
+  /** With what was sent before and never answered. */
+  const editAgain = (...unanswered: object[]) => {
+    const values = (customFields: object) => ({ attributes: { customFields } })
+    const [ours, known] = [values({ professionalTaxPolicy: null }), values({ professionalTaxPolicy: 'none' })]
+    return boss.apply('contracts', 'edit', id, { ...ours, before: { ...known, unanswered: unanswered.map(values) } })
+  }
+  expect(await editAgain({ professionalTaxPolicy: 'na' }, { workOrderNo: '7' })).toMatch(/^409/)
+  expect(await editAgain({ professionalTaxPolicy: 'stateSlabs', professionalTax: 'much' })).toMatch(/^409/)
+  expect(await editAgain({ professionalTaxPolicy: 'stateSlabs' }, { professionalTax: 'much' })).toHaveLength(1)
+
   const remove = (lastModified: unknown) => boss.apply('contracts', 'delete', id, { before: { lastModified } })
   expect(await remove(form.lastModified)).toMatch(/^409 Somebody else has changed this meanwhile/)
   expect(await remove((await read()).lastModified)).toEqual([{ id }])
+})
+
+const [second, corrected] = [
+  { ...yard, rate: 20 },
+  { ...yard, rate: 21 },
+]
+
+/** We have added a line, got no answer, and corrected it. */
+it.each([
+  ['the first save is stored', [gate, second], [gate, corrected]],
+  ['it is stored with what the folder computes', [gate, { ...second, amount: 20 }], [gate, { ...corrected, amount: 20 }]],
+  ['it never arrived', [gate], [gate, corrected]],
+  ['it is stored, and a colleague has changed another line', [raised, second], [raised, corrected]],
+  ['it is stored, and a colleague has added a line', [gate, second, dock], [gate, corrected, dock]],
+  ['it never arrived, and a colleague has added a line', [gate, dock], [gate, dock, corrected]],
+  ['a colleague has added figures to our line', [gate, { ...second, qty: 2 }], [gate, { ...corrected, qty: 2 }]],
+  ['a colleague has changed our line, or added one like it', [gate, { ...yard, rate: 8 }], undefined],
+])('takes a line once that was corrected after a lost answer, where %s', (_name, theirs, expected) => {
+  const ours = [gate, corrected]
+  expect(joinedLines({ known: [gate], sent: [[gate, second]], ours, theirs, names: ['site'] })).toEqual(expected)
+  const sent = [
+    [gate, second],
+    [gate, { ...yard, rate: 22 }],
+  ]
+  expect(joinedLines({ known: [gate], sent, ours, theirs, names: ['site'] })).toEqual(expected)
+})
+
+it('who edits several records at once adds to the lists of each, and replaces everything else', async () => {
+  const boss = await test.signUp('several')
+  const guard = await make(boss, 'products', {}, { name: 'Guard', attributes: { customFields: { price: 700 } } })
+  const sites = ['Gate', 'Yard']
+  const ids: number[] = []
+  for (const locationCode of sites) ids.push(await make(boss, 'contracts', { workOrderNo: '1', contractItems: [{ locationCode, qty: 1 }] }))
+  const dock = { locationCode: 'Dock', designation: [guard], qty: 2 }
+  // Without an answer people press "Save" again.
+  for (const _time of [1, 2])
+    expect(await boss.apply('contracts', 'edit', ids, { workOrderNo: '2', contractItems: [dock] })).toHaveLength(2)
+  const linesOf = async () =>
+    (await boss.list('contracts', {})).map(({ attributes: { customFields } }: any) => [
+      customFields.workOrderNo,
+      ...customFields.contractItems.map(({ locationCode }: any) => locationCode.id ?? locationCode),
+    ])
+  expect(await linesOf()).toEqual([
+    ['2', 'Yard', 'Dock'],
+    ['2', 'Gate', 'Dock'],
+  ])
+
+  const people: number[] = []
+  for (const [name, groups] of Object.entries({ Ravi: ['team'], Sita: ['sales', 'guards'] }))
+    people.push(await make(boss, 'employees', { employeeName: name, groups }, { name }))
+  const changed = await boss.apply('employees', 'edit', people, { groups: ['guards'] })
+  expect(changed.map((row: any) => valuesOf<any>(row).groups)).toEqual([
+    ['team', 'guards'],
+    ['sales', 'guards'],
+  ])
+
+  // What the server writes into several records takes the place of their lists.
+  const replace = async (firm: Firm) => firm.edit('contracts', await firm.find('contracts'), { contractItems: [{ locationCode: 'Pier' }] })
+  await test.system.inFirm(boss.businessId, replace, { createdBy: boss.employeeId })
+  expect(await linesOf()).toEqual([
+    ['2', 'Pier'],
+    ['2', 'Pier'],
+  ])
+})
+
+it('what a colleague has entered is named to those who see it', async () => {
+  const boss = await test.signUp('unseen')
+  const guard = await joinAs(test, boss.businessId, 'Ravi', ['team'])
+  const rights = { create: 'true', edit: 'true', list: 'true', view: 'env.employee.groups contains "admin"' }
+  const txn = Object.fromEntries(Object.entries(rights).map(([id, permissions]) => [id, { id, system: true, permissions }]))
+  const customField = { number: { type: 'text' as const, label: 'Number' } }
+  await configure(test, boss.businessId, { folders: { papers: { txn, customField, rowTemplate: '{{ row.name }}' } } })
+  const [{ id }] = await boss.apply('papers', 'create', null, { number: '4829' })
+  const edit = (client: TestClient) =>
+    client.apply('papers', 'edit', id, { number: '1', before: { attributes: { customFields: { number: '2' } } } })
+  expect(await edit(boss)).toContain('"Number: 4829"')
+  expect(await edit(guard)).toContain('"Number"')
 })

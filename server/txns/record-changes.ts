@@ -17,7 +17,7 @@ import { Refusal } from 'server/refusal'
 import { computeFields, formFields, judgeFields, runActions, subjectOf, wholeRecord, withDefaults } from './computing'
 import { refuseFilesOfOthers } from './files-of-others'
 import { type Changes, mergeChanges, readChanges } from './input'
-import { refuseDeletingUnseen, refuseReplacing, withLinesOfOthers } from './lines-of-others'
+import { refuseDeletingUnseen, refuseReplacing, withLinesOfOthers, withOwnLists } from './lines-of-others'
 import { hiddenPicks } from './picks-of-partners'
 import { dropComputed, refuseInvalid, refuseLocked, refuseNameless } from './rules'
 import type { RecordRun } from './txn-run'
@@ -57,8 +57,11 @@ export async function editRecords(txn: RecordRun, given: Given = {}): Promise<St
   await refuseMissingPicks(txn, fields, changes)
   await refuseForeignFiles(txn, changes)
   const rows: RecordRow[] = []
-  for await (const [, before] of inTurns(rowsOf(txn)))
-    rows.push(await nameRecord(txn, before, () => change(txn, before, fields, changes, given)))
+  const isForSeveral = txn.session !== undefined && txn.plan.takesForm && txn.records.length > 1
+  for await (const [, before] of inTurns(rowsOf(txn))) {
+    const own = isForSeveral ? withOwnLists(before, fields, changes) : changes
+    rows.push(await nameRecord(txn, before, () => change(txn, before, fields, own, given)))
+  }
   return keep(txn, rows)
 }
 
