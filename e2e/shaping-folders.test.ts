@@ -265,6 +265,29 @@ test('options that are taken out stay where they were chosen, and numbers begin 
   await expect(rows(page).filter({ hasText: 'Four' })).toContainText('501')
 })
 
+test('two administrators add a column each to one list', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await makeFolder(firm.ask, 'visits', 'Visits')
+  const column = (id: string, label: string) => ({ id, label, type: 'text' })
+  const columns = (...recordDef: object[]) =>
+    configure(firm.ask, { 'visits.customField.items': { id: 'items', label: 'Items', type: 'recordset', displayOrder: 1, recordDef } })
+  await columns(column('what', 'What'), column('size', 'Size'))
+  await openFolder(page, firm)
+  await openSettings(page, 'Folder Settings', 'Visits', 'Fields', 'Items')
+  await onTop(page).locator('.section-line').first().click()
+  await press(page, '+ Add')
+  await type(page, 'Name', 'qty')
+  await type(page, 'Display Name', 'Qty')
+  await choose(page, 'type', 'Number')
+  await press(page, 'Save')
+  await press(page, 'Done')
+  await columns(column('what', 'Thing'), column('size', 'Size'), column('colour', 'Colour'))
+  await press(page, 'Save')
+  await expect(onTop(page).locator('.ordered-list')).toContainText('Items')
+  const { customField } = await settingsOf(firm.ask, 'visits')
+  expect(customField.items.recordDef.map(({ label }: { label: string }) => label)).toEqual(['Thing', 'Size', 'Qty', 'Colour'])
+})
+
 test('a tap beside a name deletes nothing, half-written work is asked about, and what steps change is closed in forms', async ({
   page,
   system,
@@ -355,17 +378,22 @@ test('two administrators change the profile of the business, and what both have 
   const place = `resources.profile.${businessId}.profile`
   const write = (values: Values) =>
     firm.ask('/settings/applyTransaction', { txnId: 'edit', userInput: { edits: { [place]: values }, scope: 'business' } })
-  await write({ email: 'old@example.com', panNo: 'AAAAA' })
+  const sites = (...codes: string[]) => ({ locationItems: codes.map((locationCode) => ({ locationCode, city: 'Pune' })) })
+  await write({ email: 'old@example.com', panNo: 'AAAAA', ...sites('Gate') })
   await openFolder(page, firm)
   await openSettings(page, 'Business Profile')
   await type(page, 'Website URL', 'guards.example')
   await onTop(page).getByLabel('PAN No', { exact: true }).fill('')
-  await write({ name: 'South Gate', email: 'new@example.com' })
+  await field(page, 'locationItems').getByRole('button', { name: '+ Add' }).click()
+  await type(page, 'Location Code', 'Yard')
+  await press(page, 'Done')
+  await write({ name: 'South Gate', email: 'new@example.com', ...sites('Gate', 'Dock') })
   await press(page, 'Save')
   await expect(onTop(page).getByRole('heading', { name: 'Settings South Gate' })).toBeVisible()
   const { profile } = (await firm.ask('/shells/business-env-list')).result[0].bsettings.resources.profile[businessId]
   expect(profile).toMatchObject({ name: 'South Gate', email: 'new@example.com', websiteUrl: 'guards.example' })
   expect(profile.panNo ?? null).toBeNull()
+  expect(profile.locationItems.map(({ locationCode }: Values) => locationCode)).toEqual(['Gate', 'Dock', 'Yard'])
 })
 
 test('partners get what is ticked for their group', async ({ page, system }) => {
@@ -375,9 +403,12 @@ test('partners get what is ticked for their group', async ({ page, system }) => 
   await openFolder(page, firm)
   await openSettings(page, 'Folder Settings', 'Leaves', 'Sharing')
   for (const txn of ['List', 'Create']) await onTop(page).getByRole('group', { name: txn, exact: true }).getByLabel('Customers').check()
+  // A colleague shares another step meanwhile.
+  await configure(firm.ask, { 'leaves.txn': { edit: { id: 'edit', sharedGroups: ['suppliers'] } } })
   await press(page, 'SAVE')
   await press(page, 'Sharing')
   await expect(onTop(page).getByRole('group', { name: 'View', exact: true }).getByLabel('Customers')).toBeChecked()
+  expect((await settingsOf(firm.ask, 'leaves')).txn.edit.sharedGroups).toEqual(['suppliers'])
   const { result } = await partner.ask('/notifications/list', { filters: { type: 'publishFolder' } })
   expect(result).toHaveLength(1)
 

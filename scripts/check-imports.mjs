@@ -60,6 +60,11 @@ const lookingUp = [
   { from: 'server/records/record-store.ts', to: 'server/instance/sequences', why: 'a record takes its numbers while it is stored' },
   { from: 'server/settings/constraints.ts', to: 'server/instance/unique-values', why: 'a new constraint looks at the records that exist' },
   { from: 'server/settings', to: 'server/records', why: 'what settings refuse depends on the stored records' },
+  {
+    from: 'server/settings/resource-edits.ts',
+    to: 'server/txns/lines-of-others',
+    why: 'the lists of the profile are joined like those of records',
+  },
   { from: 'server/settings/offers.ts', to: 'server/notifications', why: 'who is offered a folder hears of it' },
   {
     from: 'app/shell',

@@ -8,7 +8,7 @@ import { createServer } from './http/server'
 import { giveMissingDefaults } from './records/missing-defaults'
 import { logged } from './refusal'
 import { completeFolders } from './settings/complete-folders'
-import { addLaterFolders } from './settings/later-folders'
+import { addLaterFields, addLaterFolders } from './settings/later-folders'
 import { addYears } from './settings/years'
 import { createSystem, type System } from './system'
 import { startTidying } from './tidying'
@@ -45,6 +45,7 @@ async function main(config: Config) {
 async function completeSettings(system: System) {
   await addYears(system.db)
   await addLaterFolders(system)
+  await addLaterFields(system)
   await completeFolders(system.db)
   await giveMissingDefaults(system)
 }

@@ -91,3 +91,11 @@ it.each([
   const form = createRecordForm({ folder: testFolder('employees'), context: 'create', row })
   expect(hintOf(form, { id: 'allowLogin', path: path('allowLogin') })).toBe(expected)
 })
+
+it.each([
+  ['he has left', '2024-01-31T18:30:00.000Z', 'Clear the Login Name to end the login.'],
+  ['he will leave', '9999-01-31T18:30:00.000Z', undefined],
+  ['he stays', null, undefined],
+])('Allow Login of somebody, when %s', (_name, dateOfLeaving, expected) => {
+  expect(hint('employees', { id: 'allowLogin', path: path('allowLogin') }, { allowLogin: true, dateOfLeaving })).toBe(expected)
+})

@@ -4,6 +4,7 @@ import { numberOf, type Values } from 'core/utils/vyx-print/values'
 import { displayFilters } from 'core/utils/vyx-template'
 import { firstPicked, idOf, linesOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type FieldDef, fieldPath } from 'core/utils/vyx-utility/records'
+import { toBox } from './business-clock'
 import type { RecordForm } from './record-form'
 
 type HintOf = (form: RecordForm, field: FieldDef) => string | undefined
@@ -20,7 +21,11 @@ const hints: Record<string, Record<string, HintOf>> = {
     taxable: (form, field) => (form.value(fieldPath(field)) ? undefined : 'Invoices add GST only when this is on.'),
   },
   quotations: { monthlyRate: leftOutOfRate, quotationNo: givenLater },
+  resources: { visibleExpr: () => onlyTidies },
 }
+
+const onlyTidies =
+  'It tidies the form. Who may view a record finds the field in tables and reports too. What only some may know belongs in a folder of its own.'
 
 export function hintOf(form: RecordForm, field: FieldDef): string | undefined {
   if (form.context === 'filter') return undefined
@@ -83,10 +88,18 @@ function missingForWork(form: RecordForm, field: FieldDef): string | undefined {
 }
 
 function missingForLogin(form: RecordForm, field: FieldDef): string | undefined {
-  if (form.value(fieldPath(field)) === true) return undefined
+  if (form.value(fieldPath(field)) === true) return hasLeft(form) ? 'Clear the Login Name to end the login.' : undefined
   const [name, password] = ['name', 'attributes.customFields.password'].map((path) => String(form.value(path) ?? ''))
   if (!name || !password) return 'Set a Login Name and a Password.'
   return password.length < 6 ? 'The Password needs at least 6 characters.' : 'Yes, once this is saved.'
+}
+
+/** His last day is over. */
+function hasLeft(form: RecordForm): boolean {
+  const [left, today] = [form.value('attributes.customFields.dateOfLeaving'), new Date()].map((day) =>
+    toBox('date', day, form.folder?.doctypes.timezone),
+  )
+  return Boolean(left) && left! < today!
 }
 
 function missingForRepayment(form: RecordForm, field: FieldDef): string | undefined {

@@ -65,7 +65,7 @@ async function storeAccounts(db: Db, businessId: number, records: EmployeeRecord
     email: email?.trim().toLowerCase() || null,
   }))
   await refuseTakenNames(db, businessId, accounts)
-  await db.rows(
+  const storing = db.rows(
     `insert into directory.users as known (id, business_id, login_name, password_hash, mobile, mobile_country_id, email, closed_at)
      select id, $1, name, password, mobile, country, email, case when deleted then now() end
      from jsonb_to_recordset($2::jsonb)
@@ -77,6 +77,10 @@ async function storeAccounts(db: Db, businessId: number, records: EmployeeRecord
          and (known.mobile, known.mobile_country_id) is not distinct from (excluded.mobile, excluded.mobile_country_id)`,
     [businessId, JSON.stringify(accounts)],
   )
+  // Somebody else has stored the same name since it was looked for.
+  await storing.catch((failure) => {
+    throw failure.code === '23505' ? new Refusal(422, 'Somebody else has just taken this Login Name. Choose another one.') : failure
+  })
 }
 
 async function refuseTakenNames(db: Db, businessId: number, accounts: { id: number; name: string | null; deleted: boolean }[]) {

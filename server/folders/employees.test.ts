@@ -1,5 +1,7 @@
+import { followEmployees } from 'server/accounts/employee-accounts'
+import type { Db } from 'server/db'
 import { openTestServer, type TestServer } from 'server/http/testing'
-import { joinAs } from 'server/records/testing'
+import { configure, joinAs, store } from 'server/records/testing'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 
 describe('an employee without further groups', () => {
@@ -81,6 +83,17 @@ describe('an employee without further groups', () => {
     expect(await allowLogin('mira')).toBe(true)
   })
 
+  it('hears that his Login Name is taken, also when a colleague gets it at the same moment', async () => {
+    const { db } = test.system
+    await boss.apply('employees', 'create', null, { name: 'twin', employeeName: 'One' })
+    const [second] = await store(test, boss.businessId, 'employees', [{ name: 'Twin', customFields: { employeeName: 'Two' } }])
+    // As if the first one had not been stored yet when it was looked for.
+    const early: Db = { ...db, rows: (sql, values) => (/^select login_name/.test(sql) ? Promise.resolve([]) : db.rows(sql, values)) }
+    const taken = { status: 422, message: 'Somebody else has just taken this Login Name. Choose another one.' }
+    await expect(followEmployees(early, boss.businessId, [second])).rejects.toMatchObject(taken)
+    await db.rows('delete from applications.docs where id = $1', [second])
+  })
+
   it('has a name, by which he is found again', async () => {
     expect(await boss.apply('employees', 'create', null, { city: 'Pune' })).toBe('422 Employee Name is missing.')
     expect(await boss.apply('recruitment', 'create', null, { applicantName: ' ' })).toBe('422 Applicant Name is missing.')
@@ -113,4 +126,28 @@ describe('an employee without further groups', () => {
     const [found] = await boss.list('leaves')
     expect(found.attributes.customFields.employeeId[0].attributes.customFields).toEqual({ employeeName: 'Asha' })
   })
+})
+
+it('a firm that found an applicant changes nothing of who was hired from him', async () => {
+  const test = await openTestServer()
+  const [boss, vendor] = [await test.signUp('hiring'), await test.signUp('vendor')]
+  const { recruitment } = (await boss.post('/shells/business-env-list', {})).body.result[0].bsettings.folders.folder[boss.businessId]
+  for (const id of ['create', 'edit', 'view', 'list']) recruitment.txn[id].sharedGroups = ['suppliers']
+  await configure(test, boss.businessId, { folders: { recruitment } })
+  await boss.apply('partners', 'create', null, { name: 'Vendor', bxhandle: 'vendor', groups: ['suppliers'] })
+  const folder = `recruitment__${boss.businessId}`
+  const enter = async (applicantName: string) => (await vendor.apply(folder, 'create', null, { applicantName, bankAcNo: '111' }))[0].id
+  const [ravi, mira] = [await enter('Ravi'), await enter('Mira')]
+  await boss.apply('recruitment', 'approve', ravi)
+
+  const accounts = async () => (await boss.list('employees', { bankAcNo: '1' })).map((row: any) => row.attributes.customFields.bankAcNo)
+  const refusal = '403 Ravi has been hired. Only the firm that shares this folder can change Bank Ac No now.'
+  expect(await vendor.apply(folder, 'edit', ravi, { bankAcNo: '999' })).toBe(refusal)
+  expect(await vendor.apply(folder, 'edit', [mira, ravi], { bankAcNo: '999' })).toBe(refusal)
+  expect(await vendor.apply(folder, 'edit', ravi, { pvRemarks: 'clean', bankAcNo: '111' })).toMatchObject([{ id: ravi }])
+  expect(await vendor.apply(folder, 'edit', mira, { bankAcNo: '999' })).toMatchObject([{ id: mira }])
+  expect(await accounts()).toEqual(['111'])
+  expect(await boss.apply('recruitment', 'edit', ravi, { bankAcNo: '1234' })).toMatchObject([{ id: ravi }])
+  expect(await accounts()).toEqual(['1234'])
+  await test.close()
 })

@@ -14,7 +14,7 @@ import { fieldId, isCustom } from 'server/records/folder-plan'
 import type { Place } from 'server/records/places'
 import type { StoredRecord } from 'server/records/stored-record'
 import type { RecordRow, RowChange } from 'server/records/tables'
-import { storedResult } from 'server/records/values'
+import { labelOf, storedResult } from 'server/records/values'
 import { Refusal, unreadable } from 'server/refusal'
 import type { System } from 'server/system'
 import { firmOf, rule } from 'server/txns/firm'
@@ -36,7 +36,7 @@ export const employees: FolderWork = {
   personalTxns: { editMyProfile: keepOwnReminder },
   views: {
     'Allocated Guards': isAllocated,
-    'Free Guards': (folder, param) => `not ${isAllocated(folder, param)}`,
+    'Free Guards': (folder, param) => `not ${isAllocated(folder, param)} and not ${hasLeft(folder, param)}`,
   },
 }
 
@@ -119,6 +119,11 @@ function isAllocated({ ownerBusinessId, values }: Folder, param: Place['param'])
       and (run ->> 'min') collate "C" <= ${today} and coalesce((run ->> 'max') collate "C" >= ${today}, true))`
 }
 
+/** Before today. */
+function hasLeft({ values }: Folder, param: Place['param']): string {
+  return `coalesce((docs.attributes #>> '{customFields,dateOfLeaving}') collate "C" < ${param(startOfDay(new Date(), values.timezone))}, false)`
+}
+
 type Values = Record<string, unknown>
 
 /** The applicant's name has another id than the employee's. All other shared fields have the same. */
@@ -141,11 +146,21 @@ export async function approveApplicants(txn: TxnRun): Promise<StoredRecord[]> {
 /** Follows an edit in Recruitment. Who may not change a colleague's login or address there cannot do it from here either. */
 export async function followApplicants(txn: TxnRun): Promise<StoredRecord[]> {
   for (const [[employee], changes] of await linkedChanges(txn, 'employeeId', 'employees')) {
+    if (txn.folder.args.shared) throw hiredAlready(txn, employee, Object.keys(changes))
     const before = rowOf(txn, employee as StoredRecord)
     const [changed] = await firmOf(txn).edit('employees', [employee], changes)
     await guardLogins({ ...txn, folder: folderOf(txn, 'employees')! }, [{ before, after: rowOf(txn, changed as StoredRecord) }])
   }
   return []
+}
+
+/** His pay would go to the account that another firm enters. */
+function hiredAlready(txn: TxnRun, employee: RecordOf<'employees'>, ids: string[]): Refusal {
+  const labels = txn.folder.fields.filter((field) => ids.includes(fieldId(field))).map(labelOf)
+  return new Refusal(
+    403,
+    `${valuesOf(employee).employeeName} has been hired. Only the firm that shares this folder can change ${labels.join(', ')} now.`,
+  )
 }
 
 /** Follows an edit in Employees. */

@@ -14,8 +14,11 @@ import { idIn, textsIn } from 'server/body'
 import { notify } from 'server/notifications'
 import { withoutLinks } from 'server/outbox/without-links'
 import { startBusiness } from 'server/provisioning'
+import type { Folder } from 'server/records/folder'
+import { fieldId } from 'server/records/folder-plan'
 import type { StoredRecord } from 'server/records/stored-record'
 import type { RecordRow, RowChange } from 'server/records/tables'
+import { storedResult } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 import { raiseTakers } from 'server/settings/change'
 import { announceAccess, offerFolders, senderOf } from 'server/settings/offers'
@@ -28,6 +31,7 @@ import { numberOf, sendLater } from './team'
 
 export const partners: FolderWork = {
   async keep(txn, changes) {
+    if (txn.folder.args.shared) refuseChangedAccess(txn.folder, changes)
     for (const { before, after } of changes) if (before && !after.deleted) await keepSites(txn, before, after)
     return findBusinesses(txn, changes)
   },
@@ -38,6 +42,20 @@ export const partners: FolderWork = {
     return false
   },
   plain: true,
+}
+
+/** Who is a partner himself, and may enter or edit partners here, would open more of the firm's folders to himself or to others. */
+function refuseChangedAccess({ fields, values }: Folder, changes: RowChange[]) {
+  const field = fields.find((each) => fieldId(each) === 'groups')
+  const first = field && storedResult(field, field.defaults, values)
+  const groupsOf = (row?: RecordRow) => (row ? valuesOf(row).groups : first) ?? []
+  for (const { before, after } of changes) {
+    // Another record of the same business would count instead.
+    if (after.deleted && accessOf(before))
+      throw new Refusal(403, 'Only the firm that shares this folder can delete a partner with a Brixholm Handle.')
+    if (handleOf(before) !== handleOf(after) || !vyxUtility.isEqual(groupsOf(before), groupsOf(after)))
+      throw new Refusal(403, 'Only the firm that shares this folder can change Groups and Brixholm Handle.')
+  }
 }
 
 /** Contracts and the people who work under them stay at a customer's sites. */
@@ -145,7 +163,7 @@ async function applyPartnership(txn: TxnRun): Promise<StoredRecord[]> {
   if (!issuer) throw new Refusal(422, 'This partnership code is not valid, or was used already.')
   await addPartner(txn, own, issuer.businessId, session.userId)
   await addPartner(txn, issuer.businessId, own, issuer.userId)
-  const message = `${from.name} is your partner now.`
+  const message = `${withoutLinks(from.name ?? '')} is your partner now.`
   await notify(txn, { type: 'standardMessage', from, attributes: { message } }, [{ userId: issuer.userId }])
   return []
 }

@@ -224,6 +224,25 @@ describe.each(testEngines)('contacts, groups and devices on %s', (engine) => {
     expect(await notifications(partner)).toHaveLength(2)
   })
 
+  it('has no links in notices, whatever firms and folders are called', async () => {
+    const [boss, partner] = [await test.signUp('linking'), await test.signUp('reading')]
+    const change = (txnId: string, userInput: object) => boss.post('/settings/applyTransaction', { txnId, userInput })
+    const own = `${boss.businessId}`
+    const edits = {
+      [`resources.profile.${own}.profile`]: { name: 'Win at evil.com/pay' },
+      [`folders.folder.${own}.orders`]: { label: 'See evil.com' },
+      [`folders.folder.${own}.orders.txn`]: { view: { sharedGroups: ['customers'] } },
+    }
+    expect(await change('edit', { edits, scope: 'business' })).toMatchObject({ status: 200 })
+    await boss.apply('partners', 'create', null, { name: 'Reader', bxhandle: 'reading', groups: ['customers'] })
+    await partner.apply('addressbook', 'applyPartnership')
+    const code = /code is (\S+)\./.exec((await notifications(partner))[0].attributes.message)![1]
+    await boss.apply('addressbook', 'applyPartnership', null, { srcAccountContainerAddressbookId: code })
+    const texts = (await notifications(partner)).map(({ attributes }: any) => attributes.message)
+    expect(texts).toHaveLength(3)
+    expect(JSON.stringify(texts)).not.toContain('evil.com')
+  })
+
   it('keeps the own reminder of a phone', async () => {
     const boss = await test.signUp('reminders')
     const remind = (id: number, gpsNextReminder: unknown) =>

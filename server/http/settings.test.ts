@@ -159,6 +159,24 @@ describe.each(testEngines)('settings on %s', (engine) => {
     }
   })
 
+  it('lets a firm go on that had more views before there was a limit', async () => {
+    const boss = await test.signUp('many-views')
+    const place = `resources.filter.${boss.businessId}`
+    await write(boss, { [`${place}.old`]: { title: 'Old' }, [`${place}.other`]: { title: 'Other' } })
+    await test.system.db.rows(
+      `update applications.settings set value = json_build_object('title', repeat('a', 1100000)) where owner_business_id = $1 and entry_id = 'old'`,
+      [boss.businessId],
+    )
+    await test.system.db.rows(`update directory.businesses set settings_version = nextval('applications.ids') where id = $1`, [
+      boss.businessId,
+    ])
+    const status = async (edits: object) => (await write(boss, edits)).status
+    expect(await status({ [`folders.folder.${boss.businessId}.leaves`]: { label: 'Days off, with a longer name' } })).toBe(200)
+    expect(await status({ [`${place}.other`]: { title: 'Less' } })).toBe(200)
+    expect(await status({ [`${place}.other`]: { title: 'More than before' } })).toBe(422)
+    expect(await status({ [`${place}.old`]: { title: 'a'.repeat(1_050_000) } })).toBe(200)
+  })
+
   it('refuses places that are no settings of the business', async () => {
     const [boss, stranger] = [await test.signUp('first-firm'), await test.signUp('second-firm')]
     const { businessId: id } = boss
@@ -243,6 +261,23 @@ describe.each(testEngines)('settings on %s', (engine) => {
     expect((await view('leaveStatus.id == "created"')).status).toBe(200)
     const { result } = (await boss.post('/folders/list', {})).body
     expect(result.find((row: FolderRow) => row.id === 'leaves')).toMatchObject({ label: 'Leaves', rowCount: result.length })
+  })
+
+  it('keeps the site that another administrator has added to the profile meanwhile', async () => {
+    const boss = await test.signUp('two-desks')
+    const place = `resources.profile.${boss.businessId}.profile`
+    const sites = (codes: string[]) => codes.map((locationCode) => ({ locationCode, city: 'Pune' }))
+    const save = async (codes: string[], opened?: string[]) => {
+      const before = opened && { attributes: { customFields: { locationItems: sites(opened) } } }
+      const { status, body } = await write(boss, { [place]: { locationItems: sites(codes), before } })
+      return status === 200 ? body.bsettings.resources.profile[boss.businessId].profile.locationItems : body.message
+    }
+    await save(['Gate'])
+    expect(await save(['Gate', 'Yard'], ['Gate'])).toEqual(sites(['Gate', 'Yard']))
+    const both = sites(['Gate', 'Yard', 'Dock'])
+    expect(await save(['Gate', 'Dock'], ['Gate'])).toEqual(both)
+    expect(await save([], ['Gate'])).toMatch('Somebody else has changed "Locations" meanwhile.')
+    expect(await save(['Gate'], ['Gate'])).toEqual(both)
   })
 
   it('knows who refers to whom after each change of fields', async () => {

@@ -22,9 +22,11 @@ interface ReceivedFix extends Fix {
   online: boolean
 }
 
-/** By the phone's clock. */
+/** By the phone's clock, or by that of the satellites. */
 interface SentFix extends Fix {
   online?: boolean
+  /** What the phone's clock said when the position came. Older apps do not tell. */
+  writtenAt?: number
 }
 
 const mostFixes = 50_000
@@ -79,12 +81,16 @@ export async function keepFixes({ db }: System, session: Session, body: unknown,
 
 /** Clocks of phones are wrong by minutes or hours. All positions move together, or those of half an hour would fall into one moment. */
 function onServerClock(fixes: SentFix[], phoneNow: number, now: number): ReceivedFix[] {
-  const newest = fixes.reduce((last, { time }) => Math.max(last, time), 0)
+  const newest = fixes.reduce((last, fix) => (fix.time > last.time ? fix : last), fixes[0])
+  if (!newest) return []
+  // By the phone's clock. Where an app does not tell, it counts as written just now.
+  const { writtenAt = phoneNow } = newest
+  const trueMoment = writtenAt - phoneNow + now
   // Android takes the time from the satellites, which is right whatever the phone's clock says.
-  const clock = Math.abs(newest - now) < Math.abs(newest - phoneNow) ? now : phoneNow
+  const clock = Math.abs(newest.time - trueMoment) < Math.abs(newest.time - writtenAt) ? now : phoneNow
   // The clock may have been put right since they were recorded, and then the newest still lies in the future.
-  const present = Math.max(newest, clock)
-  return fixes.flatMap(({ online, ...fix }) => {
+  const present = Math.max(newest.time, clock)
+  return fixes.flatMap(({ online, writtenAt: _writtenAt, ...fix }) => {
     const time = fix.time - present + now
     return time > 0 ? [{ ...fix, time, online: online ?? now - time < 2 * minute }] : []
   })
@@ -98,8 +104,9 @@ function readFix(posted: Record<string, unknown>, phoneNow: number): SentFix[] {
   const sent = Math.trunc(timeOf(fix.time as number))
   const { networkAvailability } = posted
   const online = typeof networkAvailability === 'boolean' ? networkAvailability : undefined
+  const [accuracy, speed] = [positiveIn(fix.accuracy), positiveIn(fix.speed)]
   return [
-    { time: sent > 0 ? sent : phoneNow, latitude, longitude, accuracy: positiveIn(fix.accuracy), speed: positiveIn(fix.speed), online },
+    { time: sent > 0 ? sent : phoneNow, latitude, longitude, accuracy, speed, online, writtenAt: numberIn(posted.writtenAt) ?? undefined },
   ]
 }
 

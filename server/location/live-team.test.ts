@@ -157,10 +157,10 @@ describe('the live map', () => {
   it('puts positions right that a phone with a wrong clock has recorded', async () => {
     const now = Date.parse('2026-08-05T11:30+05:30')
     at(now)
-    /** Half an hour without a network: 60 positions by a clock that is wrong by so much. */
-    const recorded = (error: number, latitude: number) =>
-      Array.from({ length: 60 }, (_, number) => inside(now + error - number * 30_000, { latitude: latitude + number / 1000 }))
-    const clocks = [
+    /** Half an hour without a network: 60 positions by a clock that is wrong by so much, the last one so long ago. */
+    const recorded = (error: number, latitude: number, late = 0) =>
+      Array.from({ length: 60 }, (_, number) => inside(now + error - late - number * 30_000, { latitude: latitude + number / 1000 }))
+    const clocks: { error: number; latitude: number; phoneTime?: number; late?: number }[] = [
       { error: 20 * minute, latitude: 10 },
       { error: 20 * minute, latitude: 11, phoneTime: now + 20 * minute },
       { error: -3 * hour, latitude: 12, phoneTime: now - 3 * hour },
@@ -168,22 +168,27 @@ describe('the live map', () => {
       { error: 0, latitude: 14, phoneTime: now + 20 * minute },
       // He has put it right before he sent them.
       { error: 20 * minute, latitude: 13, phoneTime: now + 1000 },
+      // Hours later only the moments at which they were written tell whose clock it was.
+      { error: 20 * minute, latitude: 15, phoneTime: now + 20 * minute, late: 3 * hour },
+      { error: 0, latitude: 16, phoneTime: now - 3 * hour, late: 2 * hour },
     ]
-    for (const { error, latitude, phoneTime } of clocks) {
+    for (const { error, latitude, phoneTime, late } of clocks) {
       await test.system.db.rows('delete from applications.fixes')
       await test.system.db.rows('delete from applications.last_fixes')
       const headers = { 'x-odbsessid': ravi.session, ...(phoneTime && { 'x-device-time': String(phoneTime) }) }
-      const payload = recorded(error, latitude)
+      const payload = recorded(error, latitude, late).map((fix) =>
+        late && phoneTime ? { ...fix, writtenAt: fix.time - error + phoneTime - now } : fix,
+      )
       expect(await test.server.inject({ method: 'POST', url: '/location/saveLocations', headers, payload })).toMatchObject({
         statusCode: 200,
       })
       expect(await kept()).toEqual(
-        recorded(0, latitude)
+        recorded(0, latitude, late)
           .map(({ time, latitude }) => ({ time, latitude }))
           .reverse(),
       )
       expect((await points(boss, { employeeIds: [ravi.employeeId] })).employeesGpsPoints).toMatchObject([
-        { location: { latitude, time: now } },
+        { location: { latitude, time: now - (late ?? 0) } },
       ])
     }
   })

@@ -2,6 +2,7 @@
 import { askFolder } from 'core/lib/vyx-doctypes'
 import type { Db } from 'server/db'
 import type { AfterCommit } from 'server/db/after-commit'
+import { withoutLinks } from 'server/outbox/without-links'
 import type { System } from 'server/system'
 import { pushToPhones } from './push'
 
@@ -46,7 +47,8 @@ interface Occasion {
 export async function notify({ system, db, afterCommit }: Occasion, notice: Notice, addressees: Addressee[]) {
   if (addressees.length === 0) return
   const { type, from } = notice
-  const attributes: Record<string, unknown> = { businessName: from.name, ...notice.attributes }
+  const businessName = withoutLinks(from.name ?? '')
+  const attributes: Record<string, unknown> = { businessName, ...notice.attributes }
   const textFor = (transport: 'bx' | 'push') =>
     askFolder<string>(system.doctypes, {}, 'notifications', 'msgTemplate', { type, transport, row: { attributes } })
   const stored = { ...attributes, message: textFor('bx'), templateId: templates[type], read: false, allowUserAction: true }
@@ -57,7 +59,7 @@ export async function notify({ system, db, afterCommit }: Occasion, notice: Noti
      returning id, user_id as "userId"`,
     [from.id, type, JSON.stringify(stored), JSON.stringify(addressees)],
   )
-  const content = { title: from.name || 'Brixholm', text: notice.lockedScreenText ?? textFor('push') ?? '' }
+  const content = { title: businessName || 'Brixholm', text: notice.lockedScreenText ?? textFor('push') ?? '' }
   afterCommit(() => pushToPhones(system, content, sent))
 }
 

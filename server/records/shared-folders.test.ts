@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { openTestServer, type TestServer } from 'server/http/testing'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { configure, joinAs, store } from './testing'
@@ -78,6 +79,23 @@ describe('a folder that is shared with a partner', () => {
     await owner.apply('notes', 'create', null, { name: 'of the owner' })
     await partner.apply(notes, 'create', null, { name: 'of the partner' })
     expect(await partner.list(notes)).toMatchObject([{ name: 'of the partner' }])
+  })
+
+  it('shows each customer his own records, by the rule that the guide gives for it', async () => {
+    const [, rule] = /```brixel partner\n(.+)\n/.exec(readFileSync('docs/brixel.md', 'utf8'))!
+    const picked = { type: 'docpicker', label: 'Customer', datasource: 'partners' }
+    await configure(test, owner.businessId, {
+      datasource: { partners: { doctypeId: 'partners' } },
+      folders: { visits: { customField: { customerId: picked }, txn: { view: shared('view', ['buyers'], rule) } } },
+    })
+    const [{ id }] = await owner.list('partners')
+    const [own] = await store(
+      test,
+      owner.businessId,
+      'visits',
+      [id, id + 1].map((each) => ({ customFields: { customerId: [each] } })),
+    )
+    expect(await partner.list(`visits__${owner.businessId}`)).toMatchObject([{ id: own }])
   })
 
   it('names no record that the partner does not find there himself', async () => {

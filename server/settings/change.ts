@@ -7,6 +7,7 @@ import { frozen } from 'core/utils/vyx-utility/frozen'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
 import { type AfterCommit, storeAndFollow } from 'server/db/after-commit'
+import { patiently } from 'server/db/patience'
 import { ruleBudget } from 'server/records/rule-budget'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
@@ -77,7 +78,8 @@ export function changeSettings(system: System, session: Session, work: Work): Pr
     const differs = folderComparison(old, tree, businessId)
     const withSource = foldersWithSource(tree, businessId, sources)
     const withFields = [...new Set([...differs('customField'), ...withSource])]
-    await followFields(change, argsOf(frozen(tree)), withFields, sources)
+    // It may rewrite all records of a large folder.
+    await patiently(() => followFields(change, argsOf(frozen(tree)), withFields, sources))
     if (withFields.length > 0) storeReferences(change, folderReferences(system.doctypes, argsOf(frozen(tree)), withFields))
     for (const id of new Set([...differs(...definingKeys), ...withSource])) {
       refuseBrokenFolder(system.doctypes, argsOf(frozen(tree)), id)
@@ -87,7 +89,11 @@ export function changeSettings(system: System, session: Session, work: Work): Pr
     const entries = [...touched.values()].map((key) => ({ ...key, value: entryOf(tree, key) }))
     if (entries.length > 0) {
       await storeEntries(transaction, businessId, entries)
-      if (entries.some(({ value }) => value !== undefined)) await refuseTooMuch(transaction, businessId)
+      await refuseTooMuch(
+        transaction,
+        businessId,
+        entries.filter((entry) => lettersIn(entry.value) > lettersIn(entryOf(old, entry))),
+      )
       version = await raiseVersion(transaction, businessId)
       system.settings.keep(businessId, version, tree)
       if (entries.some(({ type }) => visibleToPartners.includes(type))) await raiseTakers(transaction, businessId)
@@ -139,13 +145,19 @@ export async function raiseTakers(db: Db, owner: number) {
 /** In letters. All people of a business load all of its settings, and each of them may keep views there. */
 const mostRoom = { views: 1_000_000, settings: 20_000_000 }
 
-async function refuseTooMuch(db: Db, businessId: number) {
+const lettersIn = (value: unknown) => JSON.stringify(value)?.length ?? 0
+
+/** Only what has `grown` counts: a firm that had more before there was a limit goes on. */
+async function refuseTooMuch(db: Db, businessId: number, grown: EntryKey[]) {
+  const kinds = new Set(grown.map(({ type }) => (type === 'filter' ? 'views' : 'settings')))
+  if (kinds.size === 0) return
   const [room] = await db.rows<typeof mostRoom>(
-    `select sum(length(value::text)) as settings, coalesce(sum(length(value::text)) filter (where setting_type = 'filter'), 0) as views
+    `select coalesce(sum(length(value::text)) filter (where setting_type <> 'filter'), 0) as settings,
+       coalesce(sum(length(value::text)) filter (where setting_type = 'filter'), 0) as views
      from applications.settings where owner_business_id = $1`,
     [businessId],
   )
-  for (const kind of ['views', 'settings'] as const) {
+  for (const kind of kinds) {
     if (room[kind] > mostRoom[kind]) throw new Refusal(422, `The ${kind} of your business take too much room. Please delete some first.`)
   }
 }

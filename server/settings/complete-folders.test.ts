@@ -124,3 +124,25 @@ it('invoices and business documents of a firm from before follow the customer an
   await completeFolders(db)
   expect(await folders()).toMatchObject({ invoices, businessdocs })
 })
+
+it('photo attendance shows names from now on, and the fields and steps of a firm stay in their order', async () => {
+  const { businessId } = await test.signUp('old-photos')
+  const { db, settings } = test.system
+  const folder = async () => (foldersOf(await settings.treeOf(db, businessId), businessId) as Record<string, FolderRow>).AV
+  const { customField, txn, ...row } = await folder()
+  const { employeeId, ...fields } = customField!
+  const former = { ...employeeId, textFields: { name: true }, primaryFilterId: 'name' }
+  const own = {
+    zone: { id: 'zone', label: 'Zone', type: 'text' },
+    employeeId: former,
+    ...fields,
+    area: { id: 'area', label: 'Area', type: 'text' },
+  }
+  const steps = { check: { id: 'check', label: 'Check' }, ...txn }
+  await configure(test, businessId, { folders: { AV: { ...row, customField: own, txn: steps } } })
+  await runMigration('names-in-photo-attendance')
+  const renewed = await folder()
+  expect(renewed.customField!.employeeId).toEqual({ ...former, textFields: { employeeName: true }, primaryFilterId: 'employeeName' })
+  expect(Object.keys(renewed.customField!)).toEqual(Object.keys(own))
+  expect(Object.keys(renewed.txn!)).toEqual(Object.keys(steps))
+})

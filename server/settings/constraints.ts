@@ -1,3 +1,4 @@
+import { patiently } from 'server/db/patience'
 import { fillUniqueValues, uniqueFieldsIn } from 'server/instance/unique-values'
 import { folderPlan } from 'server/records/folder-plan'
 import type { Change } from './change'
@@ -6,6 +7,6 @@ import type { Change } from './change'
 export function followConstraints({ system, db, businessId, before, afterwards }: Change, folderId: string, constraints?: string) {
   afterwards(async () => {
     const folder = folderPlan(system.doctypes, before, folderId)
-    if (folder) await fillUniqueValues(db, businessId, folder, uniqueFieldsIn(constraints))
+    if (folder) await patiently(() => fillUniqueValues(db, businessId, folder, uniqueFieldsIn(constraints)))
   })
 }

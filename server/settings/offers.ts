@@ -6,6 +6,7 @@ import { businessOf, type Session } from 'server/accounts/sessions'
 import { idIn } from 'server/body'
 import type { Db } from 'server/db'
 import { administratorsOf, type NoticeType, notify } from 'server/notifications'
+import { withoutLinks } from 'server/outbox/without-links'
 import { Refusal } from 'server/refusal'
 import type { Change } from './change'
 import { isSharedWith } from './shared-folders'
@@ -140,7 +141,11 @@ async function tell(occasion: Occasion, businessId: number, type: NoticeType, { 
   const { db, from } = occasion
   if (type === 'unPublishFolder') await closeOffers(db, from.id, businessId, id)
   const offer = type === 'publishFolder' ? { offer: randomBytes(18).toString('base64url') } : {}
-  await notify(occasion, { type, from, attributes: { folderValue: { id, label }, ...offer } }, await administratorsOf(db, businessId))
+  await notify(
+    occasion,
+    { type, from, attributes: { folderValue: { id, label: withoutLinks(label ?? '') }, ...offer } },
+    await administratorsOf(db, businessId),
+  )
 }
 
 /** Each administrator is asked. Once one of them has taken the folder, or it is withdrawn, nobody has to answer any more. */

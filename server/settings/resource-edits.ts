@@ -11,15 +11,19 @@ import {
   rulesWithOption,
   type SequenceDef,
 } from 'core/lib/vyx-doctypes'
-import { idOf } from 'core/utils/vyx-utility/record-values'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { recordIn } from 'server/body'
 import type { Db } from 'server/db'
 import { shownTypes } from 'server/files'
 import { namedFiles } from 'server/records/file-fields'
-import { fieldId, folderPlan, isCustom } from 'server/records/folder-plan'
+import { ownFolder } from 'server/records/folder'
+import { fieldId, isCustom } from 'server/records/folder-plan'
 import { booleanCondition } from 'server/records/rights'
+import type { RecordRow } from 'server/records/tables'
 import { storedValue } from 'server/records/values'
 import { Refusal } from 'server/refusal'
+import { withLinesOfOthers } from 'server/txns/lines-of-others'
+import type { RecordRun } from 'server/txns/txn-run'
 import type { Edit } from './edits'
 import { fieldsOf } from './shared-folders'
 import { type Place, refuseLostSites } from './site-codes'
@@ -158,21 +162,26 @@ export function writeReport(edit: Edit): Json {
   return report
 }
 
-/** The profile is a record like those of the partners. Its handle belongs to the business and changes elsewhere. */
-export function writeProfile({ change: { system, session, db, businessId, before, afterwards }, stored, posted }: Edit): Json {
+/**
+ * The profile is a record like those of the partners. Its handle belongs to the business and changes elsewhere. Lists come whole, with
+ * what they were like under `before`.
+ */
+export function writeProfile({ change: { system, db, businessId, before, afterwards }, stored = {}, posted }: Edit): Json {
   const values = recordIn(posted)
-  const folder = folderPlan(system.doctypes, before, 'partners')
-  const context = {
-    timezone: session.timezone,
-    isNamed: (id: string) => folderPlan(system.doctypes, before, id)?.table.named === true,
-  }
+  const folder = ownFolder(system.doctypes, before, 'partners')
   const known = (folder?.fields ?? []).filter((field) => isCustom(field) && Object.hasOwn(values, fieldId(field)))
-  const converted = known.map((field) => [fieldId(field), storedValue(field, values[fieldId(field)], context)])
-  const { name = stored?.name } = values
+  const customFields = Object.fromEntries(
+    known.map((field) => [fieldId(field), storedValue(field, values[fieldId(field)], folder!.values)]),
+  )
+  const { name = stored.name } = values
   if (typeof name !== 'string' || !name.trim()) throw new Refusal(422, 'Enter the name of the business.')
-  const profile = { ...stored, ...Object.fromEntries(converted), name, bxhandle: stored?.bxhandle }
+  const changes = { attributes: { customFields }, posted: new Set(Object.keys(customFields)) }
+  // Nobody notes when it was changed, so its lists are always compared.
+  const row = { lastModified: 'now', attributes: { customFields: stored } } as unknown as RecordRow
+  const joined = withLinesOfOthers({ folder, input: values } as RecordRun, row, known, changes)
+  const profile: Json = { ...stored, ...valuesOf(joined), name, bxhandle: stored.bxhandle }
   afterwards(() => refuseOtherLogo(db, businessId, Number(idOf(profile.logo))))
-  afterwards(() => refuseLostSites(db, businessId, { before: stored ?? {}, after: profile, uses: invoicesFrom }))
+  afterwards(() => refuseLostSites(db, businessId, { before: stored, after: profile, uses: invoicesFrom }))
   return profile
 }
 

@@ -1,8 +1,10 @@
 import type { FieldDef, FolderRow } from 'core/lib/vyx-doctypes'
+import type { Db } from 'server/db'
+import { ownPatience, patience } from 'server/db/patience'
 import { testEngines } from 'server/db/testing'
 import { openTestServer, type TestClient, type TestServer } from 'server/http/testing'
 import { configure, joinAs, store } from 'server/records/testing'
-import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 
 const refused = (text: string) => ({ status: 422, body: { message: text } })
 const done = { status: 200 }
@@ -55,6 +57,28 @@ describe.each(testEngines)('an administrator shapes a folder on %s', (engine) =>
     )
     expect(await writeField('zone', { label: 'Zone', includeInFilters: true }, 'create')).toMatchObject(done)
     expect(await boss.list('visits', { zone: 'south' })).toMatchObject([{ attributes: { customFields: { zone: 'South' } } }])
+  })
+
+  it('in all the time that rewriting a large folder needs, and nobody waits so long for anything else', async () => {
+    await writeField('zone', { type: 'select', datasource: 'results' }, 'create')
+    const { db } = test.system
+    const waits: [isRewriting: boolean, isPatient: boolean][] = []
+    const watched = (inner: Db): Db => ({
+      ...inner,
+      rows(sql, values) {
+        waits.push([/^update applications.docs/.test(sql), ownPatience() > patience])
+        return inner.rows(sql, values)
+      },
+    })
+    const { transaction } = db
+    const spy = vi.spyOn(db, 'transaction').mockImplementation((work, options) => transaction((inner) => work(watched(inner)), options))
+    expect(await writeField('zone', { type: 'select', datasource: 'results', allowMultiple: true })).toMatchObject(done)
+    spy.mockRestore()
+    expect(waits).toContainEqual([true, true])
+    expect([waits[0], waits.at(-1)]).toEqual([
+      [false, false],
+      [false, false],
+    ])
   })
 
   it('where a field cannot have the name of what every record has', async () => {

@@ -106,6 +106,7 @@ describe('every folder of a new business', () => {
     const day = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString()
     await create('allocation', { employeeId: [busy], allocationPeriod: [{ min: day(-2), max: day(2) }] })
     await create('allocation', { employeeId: [free], allocationPeriod: [{ min: day(-9), max: day(-3) }] })
+    await create('employees', { employeeName: 'Gone', groups: ['guards'], dateOfLeaving: day(-5) })
     const list = async (title: string) => (await boss.list('employees', { groups: ['guards'], title })).map(({ id }: { id: number }) => id)
     expect([await list('Allocated Guards'), await list('Free Guards')]).toEqual([[busy], [free]])
   })

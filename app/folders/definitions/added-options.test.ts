@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { withAddedElsewhere } from './added-options'
+import { withChangesElsewhere } from './added-options'
 
 const options = (ids: string) => ids.split('').map((id) => ({ id }))
 
@@ -8,5 +8,15 @@ test.each([
   ['what was removed here stays away', 'b', 'ab', 'aby', 'by'],
   ['what both have added under one name is there once', 'abx', 'ab', 'abx', 'abx'],
 ])('%s', (_what, saved, opened, newest, expected) => {
-  expect(withAddedElsewhere(options(saved), options(opened), options(newest))).toEqual(options(expected))
+  expect(withChangesElsewhere(options(saved), options(opened), options(newest))).toEqual(options(expected))
+})
+
+test('what only the colleague has changed or removed is as he left it, and the rest as it is here', () => {
+  const option = (id: string, label: string) => ({ id, label })
+  const opened = ['a', 'b', 'c'].map((id) => option(id, id))
+  const newest = [option('a', 'theirs'), option('b', 'theirs')]
+  expect(withChangesElsewhere([option('a', 'a'), option('b', 'ours'), option('c', 'c')], opened, newest)).toEqual([
+    option('a', 'theirs'),
+    option('b', 'ours'),
+  ])
 })

@@ -31,8 +31,10 @@ export interface TrackedLocation {
   locationId: number
   latitude: number
   longitude: number
-  /** Milliseconds since 1970. */
+  /** Milliseconds since 1970, by the satellites or by the phone's clock. */
   time: number
+  /** What the phone's clock said when it came. By it the server knows which of them that is. */
+  writtenAt?: number
   /** Metres. */
   accuracy: number | null
   altitude: number | null

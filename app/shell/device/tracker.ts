@@ -116,7 +116,7 @@ export function createTracker({ dialogs, session }: Services): Omit<BackgroundLo
     if (!watch || Math.abs(time - lastKept) < watch.settings.interval) return
     lastKept = time
     const { onFix, owner } = watch
-    onFix(await keepFix({ ...position, time }, owner))
+    onFix(await keepFix({ ...position, time, writtenAt: lastPositionAt }, owner))
   }
 
   function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
