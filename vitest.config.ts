@@ -20,6 +20,7 @@ export default defineConfig({
     setupFiles: ['vitest.setup.ts'],
     // Many tests cause faults on purpose; only those that fail show what was printed.
     silent: 'passed-only',
+    benchmark: { reporters: ['./scripts/bench-reporter.mjs'] },
     projects: [
       project('utc', 'UTC', ['**/*.test.ts']),
       project('kolkata', 'Asia/Kolkata', zoned),

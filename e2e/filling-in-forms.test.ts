@@ -71,6 +71,22 @@ test('a contract offers the sites of its customer, and for each its own shifts',
   await expect(field(page, 'customerId')).toContainText('North Mill')
 })
 
+test('a list to pick from is still there after the same one was open above it', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await create(firm.ask, 'partners', 'North Mill', { groups: ['customers'] })
+  await configure(firm.ask, { 'partners.customField.owner': { id: 'owner', label: 'Owner', type: 'docpicker', datasource: 'customerId' } })
+  await openFolder(page, firm, 'Partners', 'Customers')
+  await chooseAction(page, 'New Partners')
+  const openPicker = () => field(page, 'owner').getByRole('button').first().click()
+  await openPicker()
+  await press(page, 'New Partners')
+  await openPicker()
+  await expect(rows(page)).toHaveText([/North Mill/])
+  await press(page, 'Back')
+  await press(page, 'Back')
+  await expect(rows(page)).toHaveText([/North Mill/])
+})
+
 test('a save sends what changed, and the list behind shows it', async ({ page, system }) => {
   const firm = await makeFirm(system)
   const [old, now] = [

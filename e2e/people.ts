@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
-import { expect, type Page, test } from '@playwright/test'
+import { type Dialog, expect, type Page, test } from '@playwright/test'
 import type { RunningSystem } from './system'
 
 export interface Firm {
@@ -93,6 +93,19 @@ export const loseAnswer = (page: Page, url: string | RegExp) =>
     },
     { times: 1 },
   )
+
+/** Loads the page anew. Says whether the browser asks before; then the page stays. */
+export const asksBeforeReload = (page: Page) =>
+  new Promise<boolean>((resolve) => {
+    const end = (asks: boolean) => {
+      page.off('dialog', stay).off('load', go)
+      resolve(asks)
+    }
+    const stay = (dialog: Dialog) => dialog.dismiss().then(() => end(true))
+    const go = () => end(false)
+    page.on('dialog', stay).on('load', go)
+    page.reload().catch(() => {})
+  })
 
 /** Closes the message on screen and gives its text. */
 export async function readMessage(page: Page): Promise<string> {

@@ -2,7 +2,7 @@ import type { Page, Route } from '@playwright/test'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { acceptFolder, chooseAction, configure, create, field, lines, makePartners, picture, press, signOut, type Values } from './folders'
 import { type Ask, type Firm, loseAnswer, makeFirm, onTop, readMessage, signIn, tile } from './people'
-import { announce, expect, filesOf, test as onPhone, type Phone, pressBack, takePhone } from './phone-shell'
+import { announce, expect, filesOf, test as onPhone, type Phone, pressBack, servicesOf, takePhone } from './phone-shell'
 
 /** The form of a visit looks for its place. This phone has nothing against it. */
 const plugins = { BackgroundGeolocation: { checkPermissions: { location: 'prompt' } } }
@@ -146,6 +146,28 @@ test('the state of the line at "Save" counts, and an answer that never comes mak
   await page.getByRole('alertdialog').getByRole('button', { name: 'Leave' }).click()
   goOn()
   await expect.poll(() => namesInOffice(firm.ask)).toContain('On its way')
+})
+
+test('a visit that waits is still in its folder after a look at the folder beside it', async ({ phone, system }) => {
+  const firm = await makeFirm(system)
+  await configure(firm.ask, visits)
+  const page = await openVisits(phone, firm)
+  await phone.flightMode(true)
+  for (const name of ['One', 'Two', 'Three', 'Broken gate']) {
+    await writeVisit(page, name)
+    await save(page)
+  }
+  const waiting = onTop(page).getByRole('region', { name: 'Waits on this phone' })
+  for (const folder of ['Employees', 'Site Visit Reports']) await chooseAction(page, folder)
+  await expect(waiting).toContainText('Broken gate')
+
+  // The list of all that waits opens above itself, too.
+  await openWaiting(page)
+  await expect(line(page, 'Broken gate')).toBeVisible()
+  await (await servicesOf(page)).evaluate(({ navigator }) => navigator.push('partials/pendingtxns-list.html'))
+  await expect(line(page, 'Broken gate')).toBeVisible()
+  await press(page, 'Back')
+  await expect(line(page, 'Broken gate')).toBeVisible()
 })
 
 test('a refused visit names its reason, and goes out with the others once it is corrected', async ({ phone, system }) => {
@@ -441,4 +463,26 @@ test('a line that is corrected after a lost answer is stored once, also when the
   await expect(line(page, 'August')).toBeVisible()
   const [invoice] = (await firm.ask('/txn/list', { filters: { doctypeId: 'invoices' } })).result
   expect(valuesOf<{ invoiceItems: object[] }>(invoice).invoiceItems).toMatchObject([{ dailyRate: 10_000 }, { dailyRate: 21_000 }])
+})
+
+test('a site that was taken out of a new customer stays out when the phone has ended the app', async ({ phone, system }) => {
+  let page = await phone.start()
+  await signIn(page, await makeFirm(system))
+  await open(page, 'Partners', 'Customers')
+  await chooseAction(page, 'New Partners')
+  await onTop(page).getByLabel('Name', { exact: true }).pressSequentially('North Mill')
+  for (const site of ['Gate', 'Yard']) {
+    await field(page, 'locationItems').getByRole('button', { name: '+ Add' }).click()
+    await onTop(page).getByLabel('Location Code').pressSequentially(site)
+    await press(page, 'Done')
+  }
+  await lines(page, 'locationItems').filter({ hasText: 'Yard' }).getByRole('button', { name: 'Remove' }).click()
+  await expect(lines(page, 'locationItems')).toHaveText([/Gate/])
+  await announce(page, 'App', 'pause')
+  await expect.poll(() => filesOf(page, 'LeftPage')).toHaveLength(1)
+  await page.close()
+
+  page = await phone.start()
+  await expect(onTop(page).getByLabel('Name', { exact: true })).toHaveValue('North Mill')
+  await expect(lines(page, 'locationItems')).toHaveText([/Gate/])
 })

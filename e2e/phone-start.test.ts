@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { openSettings, picture, rows, signOut } from './folders'
+import { chooseAction, openSettings, picture, rows, signOut } from './folders'
 import { expectHome, makeFirm, onTop, signIn, tile } from './people'
 import { announce, expect, pressBack, takePhone, test } from './phone-shell'
 import { startSystem } from './system'
@@ -30,6 +30,22 @@ test("the phone's Back closes a menu, then a question, then the page, and does n
   await expectHome(page)
   await pressBack(page)
   await expectHome(page)
+})
+
+test('"Reload" asks once what becomes of a half-written record', async ({ phone, system }) => {
+  const page = await phone.start()
+  await signIn(page, await makeFirm(system))
+  await tile(page, 'Invoices').click()
+  await chooseAction(page, 'New Invoices')
+  await onTop(page).getByLabel('Name', { exact: true }).pressSequentially('Half a')
+  await openSettings(page, 'Reload')
+  const question = page.getByRole('alertdialog')
+  await question.getByRole('button', { name: 'OK' }).click()
+  await expect(question).toContainText('Do you want to save your changes ?')
+  // The browser would ask first, and nobody answers it here.
+  const isLoaded = page.waitForEvent('load')
+  await question.getByRole('button', { name: 'Discard' }).click()
+  await isLoaded
 })
 
 test('stored pictures are shown, though the page is not of the server', async ({ phone, system }) => {

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { create, openFolder, rows } from './folders'
-import { makeFirm, onTop, readMessage, tile } from './people'
+import { asksBeforeReload, makeFirm, onTop, readMessage, tile } from './people'
 import { expect, type RunningSystem, test } from './system'
 
 test.use({
@@ -69,6 +69,56 @@ test('a photo that is taken when the session has ended is saved once its guard h
   await question.getByRole('button', { name: 'Sign In' }).click()
   await expect(page.getByRole('alertdialog', { name: 'Alert' })).toContainText('Photo Evidence Saved !')
   expect((await firm.ask('/txn/list', { filters: { doctypeId: 'photoevidence' } })).result).toHaveLength(1)
+})
+
+test('a photo that could not be sent is kept until its guard discards it, and only a new one shows where he is later', async ({
+  page,
+  system,
+}) => {
+  const { ask } = await openCamera(page, system)
+  const photos = async () => (await ask('/txn/list', { filters: { doctypeId: 'photoevidence' } })).result
+  const question = page.getByRole('alertdialog')
+  const answer = (name: string) => question.getByRole('button', { name, exact: true }).click()
+  const takePhoto = () => onTop(page).getByRole('button', { name: 'Take photo' }).click()
+  await page.route('**/media/upload', (route) => route.abort())
+  await takePhoto()
+  await expect(onTop(page)).toContainText('No network connection')
+  expect(await asksBeforeReload(page)).toBe(true)
+
+  await page.goBack()
+  await expect(question).toContainText('Your photo is not saved yet.')
+  await answer('Try again')
+  await expect(question).toBeHidden()
+  await expect(onTop(page)).toContainText('No network connection')
+  await page.unroute('**/media/upload')
+  await page.evaluate(() => {
+    const { now } = Date
+    Date.now = () => now() + 6 * 60_000
+  })
+  await onTop(page).getByRole('button', { name: 'Try again' }).click()
+  expect(await readMessage(page)).toBe('Your position was found more than 5 minutes ago. Please take a new photo.')
+  expect(await photos()).toEqual([])
+  // A question that nobody has answered goes with what it asks about.
+  let goOn = () => {}
+  const isHeld = new Promise<void>((resolve) => (goOn = resolve))
+  await page.route('**/media/upload', (route) => isHeld.then(() => route.continue()), { times: 1 })
+  await takePhoto()
+  await expect(onTop(page)).toContainText('Saving ...')
+  await page.goBack()
+  await expect(question).toContainText('Your photo is being saved.')
+  goOn()
+  await expect(question).toContainText('Photo Evidence Saved !')
+  await answer('OK')
+  expect(await photos()).toHaveLength(1)
+
+  await page.route('**/media/upload', (route) => route.abort())
+  await tile(page, 'Photo Evidence').click()
+  await takePhoto()
+  await expect(onTop(page)).toContainText('No network connection')
+  await page.goBack()
+  await answer('Discard')
+  await expect(tile(page, 'Photo Evidence')).toBeVisible()
+  expect(await photos()).toHaveLength(1)
 })
 
 test('a photo on a slow line takes as long as it takes', async ({ page, system }) => {

@@ -1,8 +1,9 @@
 import { readFile } from 'node:fs/promises'
+import type { Route } from '@playwright/test'
 import readSheets from 'read-excel-file/node'
 import writeExcelFile from 'write-excel-file/node'
 import { chooseAction, openFolder, press, rows } from './folders'
-import { makeFirm, onTop, readMessage } from './people'
+import { asksBeforeReload, makeFirm, onTop, readMessage } from './people'
 import { expect, test } from './system'
 
 const xlsx = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
@@ -39,7 +40,12 @@ test('colleagues come from the filled template, and the faulty ones are named fi
   await press(page, 'Upload')
   expect(await readMessage(page)).toBe('No network connection')
   await page.unroute('**/upload/getUploadResult')
+  const held: Route[] = []
+  await page.route('**/upload/uploadData/*', (route) => void held.push(route))
   await press(page, 'Upload')
+  await expect.poll(() => held.length).toBe(1)
+  expect(await asksBeforeReload(page)).toBe(true)
+  await held.pop()!.continue()
   await expect(onTop(page).getByText('Remaining : 0')).toBeVisible()
   await expect(onTop(page).getByText('Correct the rows in red in your file, then upload it again.')).toBeVisible()
   await expect(onTop(page).getByRole('main').getByRole('listitem')).toHaveText(['Row 3: Gender: there is no "Mail".', 'Row 2: आशा राव'])

@@ -1,8 +1,8 @@
 import type { Page, Route } from '@playwright/test'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { pressAtOnce } from './fast-keys'
-import { chooseAction, configure, create, field, lines, openFolder, press, rows, settingsOf, typeDate } from './folders'
-import { type Ask, makeFirm, onTop, readMessage, tile } from './people'
+import { chooseAction, configure, create, field, lines, openFolder, press, rows, settingsOf, signOut, typeDate } from './folders'
+import { type Ask, asksBeforeReload, makeFirm, onTop, readMessage, tile } from './people'
 import { expect, test } from './system'
 
 const question = (page: Page) => page.getByRole('alertdialog')
@@ -85,14 +85,7 @@ test('whoever leaves a form is asked, by whichever way', async ({ page, system, 
     await expect(onTop(page).getByLabel('Name', { exact: true })).toHaveValue('Mill')
     await expect(lines(page, 'locationItems')).toContainText('Gate')
   }
-  const asked = new Promise((resolve) =>
-    page.once('dialog', async (dialog) => {
-      resolve(dialog.type())
-      await dialog.dismiss()
-    }),
-  )
-  page.reload().catch(() => {})
-  expect(await asked).toBe('beforeunload')
+  expect(await asksBeforeReload(page)).toBe(true)
 
   await press(page, 'Back')
   await answer(page, 'Discard')
@@ -106,6 +99,109 @@ test('whoever leaves a form is asked, by whichever way', async ({ page, system, 
   await expect(page.getByText(/^\[\d+\] Port is saved\.$/)).toBeVisible()
   await expect(rows(page)).toContainText('Port')
   expect(await stored(firm.ask, 'partners')).toHaveLength(1)
+})
+
+test('a "Logout" that fails leaves everything as it was, and asks about it again', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await openFolder(page, firm, 'Partners', 'Customers')
+  const name = onTop(page).getByLabel('Name', { exact: true })
+  const write = async (text: string) => {
+    await chooseAction(page, 'New Partners')
+    await name.click()
+    await page.keyboard.type(text)
+  }
+  const leaveApp = async (becomes: string) => {
+    await signOut(page)
+    await expect(question(page)).toContainText('Do you want to save your changes ?')
+    await answer(page, becomes)
+  }
+  const readFailure = async () => {
+    await expect(question(page)).toContainText('No network connection')
+    await answer(page, 'OK')
+  }
+  await page.route('**/logout', (route) => route.abort())
+  await write('Mill')
+  await leaveApp('Discard')
+  await readFailure()
+  await name.click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' Street')
+  await press(page, 'Back')
+  await expect(question(page)).toContainText('Do you want to save your changes ?')
+  await page.keyboard.press('Escape')
+  await expect(name).toHaveValue('Mill Street')
+  // What is saved by then is no new record any more.
+  await leaveApp('Save')
+  await readFailure()
+  await expect(rows(page)).toHaveText([/Mill Street/])
+  expect(await asksBeforeReload(page)).toBe(false)
+
+  await page.unroute('**/logout')
+  await write('Port')
+  await leaveApp('Discard')
+  await expect(page.getByRole('button', { name: 'Sign In' })).toBeVisible()
+  expect(await stored(firm.ask, 'partners')).toHaveLength(1)
+})
+
+test('a report and an order that somebody has begun are asked about until they are saved', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await create(firm.ask, 'products', 'Torch')
+  await create(firm.ask, 'invoices', 'January')
+  await configure(firm.ask, { 'orders.enabled': true })
+  await openFolder(page, firm, 'ERP', 'Reports')
+  await chooseAction(page, 'Configure New')
+  const search = onTop(page).getByRole('searchbox')
+  await search.click()
+  await page.keyboard.type('Invoices')
+  await press(page, 'Invoices')
+  expect(await asksBeforeReload(page)).toBe(true)
+  await onTop(page).getByPlaceholder('Report Title').click()
+  await page.keyboard.type('Numbers')
+  await onTop(page).getByPlaceholder('Enter Field').click()
+  await page.keyboard.type('invoice no')
+  await onTop(page).locator('.found button').first().click()
+  await page.keyboard.type('No')
+  await page.keyboard.press('Enter')
+  await press(page, 'Submit')
+  await expect(onTop(page).getByText('Showing 1 - 1 of 1')).toBeVisible()
+  expect(await asksBeforeReload(page)).toBe(true)
+  await chooseAction(page, 'Save')
+  await field(page, 'id').getByRole('textbox').click()
+  await page.keyboard.type('numbers')
+  await press(page, 'Save')
+  await expect(onTop(page).getByText('Showing 1 - 1 of 1')).toBeVisible()
+  await press(page, 'Back')
+  await press(page, 'Back')
+  await expect(onTop(page).getByRole('listitem').filter({ hasText: 'Numbers' })).toBeVisible()
+
+  await press(page, 'Home')
+  await tile(page, 'Channel Automation').click()
+  await tile(page, 'Orders').click()
+  await onTop(page).locator('#orders').click()
+  await chooseAction(page, 'New Orders')
+  await press(page, 'Add')
+  await page.keyboard.type('12')
+  expect(await asksBeforeReload(page)).toBe(true)
+  await press(page, 'Back')
+  await answer(page, 'Cancel')
+  await press(page, 'Done (1)')
+  await expect(lines(page, 'orderItems')).toContainText('12')
+  await press(page, 'Back')
+  await press(page, 'Back')
+  await answer(page, 'OK')
+  await expect(onTop(page)).toContainText('There are no Orders yet.')
+  await chooseAction(page, 'New Orders')
+  await press(page, 'Add')
+  await press(page, 'Done (1)')
+  await press(page, 'Save')
+  await expect(rows(page)).toHaveCount(1)
+})
+
+test('nobody is asked about the month of a report that he has only chosen', async ({ page, system }) => {
+  await openFolder(page, await makeFirm(system), 'Invoices')
+  await chooseAction(page, 'GSTR 1')
+  await field(page, 'month').getByRole('combobox').selectOption('Aug')
+  expect(await asksBeforeReload(page)).toBe(false)
 })
 
 test('a form takes no letters while it is saved, and after a failure one types on where one was', async ({ page, system, isMobile }) => {

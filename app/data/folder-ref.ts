@@ -25,3 +25,8 @@ export const inFolder = ({ doctypeId, businessId }: Pick<FolderRef, 'doctypeId' 
  */
 export const listName = ({ doctypeId, businessId }: FolderRef, type?: string) =>
   `${doctypeId}${businessId ? `__${businessId}` : ''}List${type ? `_${type}` : ''}`
+
+let ownLists = 0
+
+/** For a page that closes its list when it goes: another one may show the same. Changes of the list `name` reach it. */
+export const ownListName = (name: string) => `${name}__own${++ownLists}`

@@ -66,8 +66,6 @@ export function createTxnQueue({ dialogs, events, http, loader, progress, vyxRow
   const unsaved = createUnsavedTxns()
   let lastSave: Promise<unknown> = Promise.resolve()
 
-  globalThis.addEventListener?.('beforeunload', (event) => unsaved.all().length > 0 && event.preventDefault())
-
   return {
     addToTxnQueue: unsaved.add,
     putInTxnQueue: unsaved.put,

@@ -1,4 +1,4 @@
-/** What reports ask of a folder. Menus that offer its saved reports will use it. */
+/** What reports ask of a folder. Nothing here calls it yet. */
 
 import type { Folder } from 'app/data/folder-service'
 import type { AppMenuEntry } from 'core/lib/vyx-doctypes'

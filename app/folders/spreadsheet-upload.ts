@@ -29,6 +29,8 @@ interface UploadState {
 interface SpreadsheetUpload {
   state: UploadState
   start(files: PendingMediaFile[] | null | undefined): Promise<void>
+  /** Until the server has the file, which is lost if the app starts anew before. */
+  sending(): Promise<unknown> | undefined
   /** Looks no more. The folder's list then shows what has come. */
   stop(): void
   /** Lets the server forget the result, unless the import still runs. */
@@ -58,8 +60,9 @@ export function createSpreadsheetUpload({ ref, services }: Folder, refuseFormat:
   let idlePolls = 0
   let isAsking = false
   let isStopped = false
+  let sending: Promise<unknown> | undefined
 
-  return { state, start, stop, forget }
+  return { state, start, sending: () => sending, stop, forget }
 
   async function start(files: PendingMediaFile[] | null | undefined) {
     state.isBusy = true
@@ -100,7 +103,8 @@ export function createSpreadsheetUpload({ ref, services }: Folder, refuseFormat:
     const form = new FormData()
     form.append('file', file.obj, file.obj.name)
     try {
-      await http.upload(`/upload/uploadData/${encodeURIComponent(ref.doctypeId)}`, form)
+      sending = http.upload(`/upload/uploadData/${encodeURIComponent(ref.doctypeId)}`, form).finally(() => (sending = undefined))
+      await sending
     } catch (failure) {
       const { message } = failure as Error
       state.total = ''

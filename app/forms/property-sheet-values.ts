@@ -1,6 +1,6 @@
 /**
  * Between a plain record and the form in which a property sheet keeps it: each scalar wrapped as `{ value }`, under a mark.
- * Forms that hand whole sheets on will use it.
+ * Nothing here calls it yet.
  */
 import { isPlainObject, memberNames, writeMember } from 'core/utils/vyx-utility/members'
 

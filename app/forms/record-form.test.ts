@@ -89,6 +89,21 @@ describe('what a save sends', () => {
     expect(form.changes()).not.toHaveProperty('_ident')
   })
 
+  it('goes on without the lines that were taken out', () => {
+    const orders = testFolder('orders')
+    const items = path('orderItems')
+    const before = createRecordForm({ folder: orders, context: 'create', row: { attributes: { customFields: {} } } })
+    for (const [at, productQty] of [3, 5].entries()) {
+      before.write(items, [...(before.value<unknown[]>(items) ?? []), {}])
+      before.write(`${items}[${at}].productQty`, productQty)
+    }
+    before.write(items, before.value<unknown[]>(items)!.slice(0, 1))
+    const entered = JSON.parse(JSON.stringify(before.entered()))
+    const form = createRecordForm({ folder: orders, context: 'create', row: { attributes: { customFields: {} } }, entered })
+    expect(form.value(items)).toMatchObject([{ productQty: 3 }])
+    expect(form.value(items)).toHaveLength(1)
+  })
+
   it('sends only what was entered for several records', () => {
     const row = { id: [5, 6], name: 'Visit', attributes: { customFields: { age: 30 } } }
     const form = createRecordForm({ folder, context: 'edit', row })

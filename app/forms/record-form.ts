@@ -224,7 +224,10 @@ export function createRecordForm(options: FormOptions): RecordForm {
       },
       entered: () => {
         const secret = fields.filter(holdsPassword).map(fieldPath)
-        const paths = [...written.keys()].filter((path) => !secret.some((place) => isWithin(path, place)))
+        const places = [...written.keys()]
+        // What lies in a list that was written whole comes with it, and may have gone since.
+        const isCovered = (path: string) => places.some((place) => place !== path && isWithin(path, place))
+        const paths = places.filter((path) => !secret.some((place) => isWithin(path, place)) && !isCovered(path))
         return paths.map((path) => [path, vyxUtility.getObjectValueByKey(plain, path)])
       },
       faults() {

@@ -1,8 +1,6 @@
 import { useServices } from 'app/services'
 import type { Dialogs } from 'app/shell/dialogs'
-import { useOpenWork } from 'app/shell/open-work'
 import { usePage } from 'app/shell/page'
-import { onScopeDispose } from 'vue'
 import type { FormPart, RecordForm } from './record-form'
 
 /** The same question as for the changes of a sheet. */
@@ -20,20 +18,11 @@ interface UnsavedWork {
 
 /**
  * Nobody loses what he has typed by leaving. Gives the `mayLeave` of a page: it asks while there are changes. Before the browser
- * itself leaves, it asks in its own way.
+ * itself leaves, `useOpenWork` asks.
  */
 export function useUnsavedWork({ hasChanges, save, saving }: UnsavedWork): () => Promise<boolean> {
   const { dialogs, loader } = useServices()
-  const openWork = useOpenWork()
-  let isDropped = false
-  const warn = (event: Event) => !isDropped && !openWork.isGivenUp && hasChanges() && event.preventDefault()
-  addEventListener('beforeunload', warn)
-  onScopeDispose(async () => {
-    // Who has left while it was being saved would lose it all the same.
-    await Promise.allSettled([saving()])
-    removeEventListener('beforeunload', warn)
-  })
-
+  const { close } = usePage()
   return async () => {
     if (!hasChanges()) return true
     const underWay = saving()
@@ -42,7 +31,14 @@ export function useUnsavedWork({ hasChanges, save, saving }: UnsavedWork): () =>
       if (leaves) loader.hide()
       return leaves === true || !hasChanges()
     }
-    return settleChanges(dialogs, { hasChanges, save, undo: () => (isDropped = true) })
+    return settleChanges(dialogs, { hasChanges, save: saveAndClose, undo() {} })
+  }
+
+  /** Also when nobody leaves in the end: a new record that stays open would be stored once more. */
+  async function saveAndClose(): Promise<boolean> {
+    const isSaved = await save()
+    if (isSaved) close()
+    return isSaved
   }
 }
 

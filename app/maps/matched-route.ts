@@ -5,7 +5,7 @@ interface MatchedLines {
   matchings?: { geometry: string }[]
 }
 
-/** The roads on which recorded points lie, by an outside service. Maps will draw ways by it once a firm has one. */
+/** The roads on which recorded points lie, by an outside service. Nothing here calls it yet. */
 export async function getMatchedRoute(
   { config, http }: Pick<Services, 'config' | 'http'>,
   points: unknown[],

@@ -11,7 +11,7 @@ interface PhotoRow {
 
 /**
  * The photos in the app's folder on a phone, by their names: "a_b_c_7_1798700000000_18.52_73.85.jpg" has number, time and place.
- * Lists that no server answers will use it.
+ * Nothing here calls it yet.
  */
 export async function getMediaList({ device }: Pick<Services, 'device'>): Promise<{ data: { result: PhotoRow[] } }> {
   const names = (await device.storage?.names('')) ?? []

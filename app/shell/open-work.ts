@@ -12,10 +12,11 @@ interface OpenWork {
   asLeft?(): LeftPage | undefined
 }
 
-/** Everything that would be lost if the app started anew. */
+/** Everything that would be lost if the app started anew. The browser asks before it does that. */
 export const useOpenWork = perApp(({ vyxTxnQueueService }) => {
   const all = new Set<OpenWork>()
   let isGivenUp = false
+  globalThis.addEventListener?.('beforeunload', (event) => !isGivenUp && isThere() && event.preventDefault())
 
   return {
     /** Returns the function that takes it out again. */
@@ -23,7 +24,7 @@ export const useOpenWork = perApp(({ vyxTxnQueueService }) => {
       all.add(work)
       return () => void all.delete(work)
     },
-    isThere: () => !vyxTxnQueueService.isEmpty() || changed().length > 0,
+    isThere,
     /** What may wait does so from now on. */
     async letWait() {
       for (const work of changed()) await work.letWait?.().catch(() => false)
@@ -40,9 +41,10 @@ export const useOpenWork = perApp(({ vyxTxnQueueService }) => {
       isGivenUp = true
       vyxTxnQueueService.clearTxnQueue()
     },
-    get isGivenUp() {
-      return isGivenUp
-    },
+  }
+
+  function isThere(): boolean {
+    return !vyxTxnQueueService.isEmpty() || changed().length > 0
   }
 
   function changed(): OpenWork[] {

@@ -18,7 +18,7 @@ export interface ShellLoad {
   loadVyxShell(row?: SessionRow): Promise<void>
   /** Takes the lists of whoever leaves from his phone, and the files that he has opened. The app has to start anew afterwards. */
   forgetLists(): Promise<void>
-  /** Starts the app again after the user's business has changed. */
+  /** Starts the app again after the user's business has changed. Nothing of the former one can be saved any more. */
   reloadVyxShell(): Promise<void>
   /**
    * Signs out, unless a page with unsaved work has to stay. Without the server the user stays signed in and is told why. What
@@ -37,6 +37,7 @@ const importTracking = () => import('./tracking')
 
 export function createShellLoad(services: Services): ShellLoad {
   const { device, dialogs, events, loader, localStore, navigator, session, vyxPendingtxnsService, vyxShell } = services
+  const openWork = useOpenWork(services)
   /** Waits until somebody has signed in. */
   let link: DeepLink | undefined
   let hasStarted = false
@@ -58,13 +59,15 @@ export function createShellLoad(services: Services): ShellLoad {
     async reloadVyxShell() {
       await session.verifySession().then(session.createSession, () => {})
       await forgetLists()
+      openWork.giveUp()
       restart()
     },
     async logout() {
-      if (!(await navigator.mayEnd()) || !(await loader.during(useOpenWork(services).settled(), 'Saving ...'))) return
+      if (!(await navigator.mayEnd()) || !(await loader.during(openWork.settled(), 'Saving ...'))) return
       try {
         const left = await endSession()
         localStore.removeAll()
+        openWork.giveUp()
         restart(left > 0 ? waitingNotice(left) : undefined)
       } catch (failure) {
         dialogs.showAlert(failure as Error)

@@ -146,7 +146,7 @@ describe('every way into the server', () => {
       ...{ method, url, headers: { 'x-odbsessid': session } },
       ...(method === 'POST' && { payload }),
     })
-    const numbers = new RegExp(`\b(${[things, missing].flatMap((each) => Object.values(each)).join('|')})\b`, 'g')
+    const numbers = new RegExp(`\\b(${[things, missing].flatMap((each) => Object.values(each)).join('|')})\\b`, 'g')
     return `${path} ${statusCode} ${body.replace(/"now":\d+/, '').replace(numbers, 'x')}`
   }
 

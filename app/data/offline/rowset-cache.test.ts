@@ -82,6 +82,8 @@ test('a start takes what lies on the phone, and only a newer version of the sett
   await first.vyxShell.loadEnvironment()
   await updateRowsetCache(first.services)
   await first.written(...shellFiles)
+  // On a slow machine the businesses are written once before the one that shares its folders is among them.
+  await expect.poll(() => first.files.get('rowset-businesses.json')).toContain('partnerEnv')
 
   const phone = takePhone(first.files)
   phone.server.failure = new RequestError('No network connection')

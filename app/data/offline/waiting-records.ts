@@ -1,7 +1,7 @@
 import type { Services } from 'app/services'
 import type { Storage } from 'app/shell/device/storage'
 import { shallowRef } from 'vue'
-import { folderRef } from '../folder-ref'
+import { folderRef, ownListName } from '../folder-ref'
 import { RequestError, readTimeout } from '../http'
 import { filesIn, isStillThere, replaceFiles, toldAbout, uploadFile, uploadOf } from '../media-files'
 import type { Row, RowsetParams } from '../vyx-rowset'
@@ -43,7 +43,6 @@ const listParams: RowsetParams = {
   name: 'pendingtxnsPendingList',
   service: 'vyxPendingtxnsService',
   fn: 'getPendingList',
-  fnArgs: {},
   doctypeId: 'pendingtxns',
   uniqueKey: 'id',
   insertPos: 'end',
@@ -68,6 +67,8 @@ export function createWaitingRecords(services: Services, storage: Storage): Wait
   const refusedNow = new Set<string>()
   /** The last work on each file: nobody corrects or deletes what is on its way. */
   const atWork = new Map<string, Promise<unknown>>()
+  /** Of pages that show what waits in all folders. */
+  const wholeLists = new Set<string>()
   /** How many lists are being read, and what has gone meanwhile. */
   let readings = 0
   const goneMeanwhile = new Set<string>()
@@ -93,9 +94,9 @@ export function createWaitingRecords(services: Services, storage: Storage): Wait
     countOwn: async () => (await readAll()).filter(({ row }) => row).length,
 
     rowset(doctypeId) {
-      // Changes of the whole list reach those that carry its name before "__".
-      const params = doctypeId ? { ...listParams, name: `${listParams.name}__${doctypeId}`, fnArgs: { doctypeId } } : listParams
-      return vyxRowset.create(params, {}, { pageSize: Number.MAX_SAFE_INTEGER })
+      const name = ownListName(listParams.name)
+      if (!doctypeId) wholeLists.add(name)
+      return vyxRowset.create({ ...listParams, name, fnArgs: { doctypeId } }, {}, { pageSize: Number.MAX_SAFE_INTEGER })
     },
     async list(doctypeId) {
       readings++
@@ -220,7 +221,7 @@ export function createWaitingRecords(services: Services, storage: Storage): Wait
     refusedNow.add(name)
     await files.note(name, { ...record, refused })
     await vyxRowset.updateRowset(listParams.name, 'update', rowOf(name, { ...record, refused }))
-    const isSeen = vyxRowset.getRowset(listParams.name) !== null
+    const isSeen = [...wholeLists].some(vyxRowset.getRowset)
     if (!record.refused && !isSeen) dialogs.showNotice(`${record.folderLabel}: a record was refused. Correct it in "Pending Txns".`)
   }
 

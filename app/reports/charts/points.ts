@@ -35,7 +35,7 @@ const countIn = (row: ChartRow, id: string) => Number((row[id] as { value: numbe
 /** 0.1 and 0.2 are 0.3. */
 const tidy = (value: number) => Math.round(value * 1e6) / 1e6
 
-/** Messages as rows, each at its time. Charts of conversations will use it. */
+/** Messages as rows, each at its time. Nothing here calls it yet. */
 export function parseConvIdData<Row extends { msgDate: DateLike }>(rows: Row[]): (Row & { date: string })[] {
   return rows.map((row) => Object.assign(row, { date: getStringFromDate(row.msgDate) }))
 }

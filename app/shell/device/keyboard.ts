@@ -1,7 +1,7 @@
 import { perApp } from 'app/per-app'
 import type { Services } from 'app/services'
 
-/** The keyboard on the screen of a phone. Pages that make room for it themselves will use it; browsers have none that a page could close. */
+/** The keyboard on the screen of a phone. Browsers have none that a page could close. Nothing here calls it yet. */
 interface DeviceKeyboard {
   /** The bar with "Done" above the keyboard of an iPhone. */
   hideAccessoryBar(isHidden: boolean): Promise<void>

@@ -45,7 +45,7 @@ export interface Navigator {
   goTo(breadcrumb: ViewState): Promise<void>
   /** Makes an open page a step of the way; pages ask for it through `usePage({ record: true })`. */
   record(page: OpenPage): void
-  /** Asks all open pages, for whoever ends the app. False when one has to stay. */
+  /** Asks all open pages, for whoever ends the app. False when one has to stay. When the app goes on after all, they ask again. */
   mayEnd(): Promise<boolean>
   isOpen(page: OpenPage): boolean
   /** Closes this page, also under others. Pages ask for this and the next through `usePage()`. */
@@ -76,7 +76,7 @@ const loginPage = 'partials/login.html'
 const withoutBusinessPage = 'partials/independent-user.html'
 
 export function createNavigator({ dialogs, loader, localStore, session, vyxShell }: Services): Navigator {
-  const { pages, moving, attach, inTurn, askToLeave, place, cut, drop, fill } = createPageStack(loader)
+  const { pages, moving, attach, inTurn, ask, askToLeave, place, cut, drop, fill } = createPageStack(loader)
   const way = createRecordedWay({ localStore, session, vyxShell })
   const { listPageOf, pageOf } = createStepPages({ dialogs, vyxShell }, way.entryOf)
   const rootEntries = computed(() => (session.isLoggedIn() && pages[0]?.address === homePage ? vyxShell.getRootEntries() : []))
@@ -120,7 +120,7 @@ export function createNavigator({ dialogs, loader, localStore, session, vyxShell
     goTo,
     record,
     mayEnd: () =>
-      inTurn(() => askToLeave(pages)).then(
+      inTurn(() => ask(pages)).then(
         () => true,
         () => false,
       ),

@@ -48,6 +48,7 @@ export function createPageStack(loader: Loader) {
       element = shown
     },
     inTurn,
+    ask,
     askToLeave,
     place,
     cut,
@@ -63,9 +64,14 @@ export function createPageStack(loader: Loader) {
     return result
   }
 
-  /** Asks the pages that a move would close, the top one first. Those that have agreed together are not asked again. */
+  /** The top one first. */
+  async function ask(asked: OpenPage[]) {
+    for (const page of [...asked].reverse()) if (page.mayLeave && !(await page.mayLeave())) throw new PageStays()
+  }
+
+  /** Asks the pages that a move would close. Those that have agreed together are not asked again. */
   async function askToLeave(leaving: OpenPage[]) {
-    for (const page of [...leaving].reverse()) if (page.mayLeave && !(await page.mayLeave())) throw new PageStays()
+    await ask(leaving)
     for (const page of leaving) page.mayLeave = undefined
   }
 

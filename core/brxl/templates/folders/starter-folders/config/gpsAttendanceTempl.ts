@@ -11,7 +11,7 @@ export const gpsAttendanceTempl = `<% var isSupplier = (env.role || []).includes
 <div style="margin: 8px 0;">Times - HH:MM<br>
 <% if (isSupplier) { %>* - Insufficient Data<% } else { %>Verified Attendance - ${check}<% } %></div>
 <% _.forEach(rows, function (customer) { %>
-<div style="overflow-x: auto; margin-bottom: 16px;">
+<div tabindex="0" style="overflow-x: auto; margin-bottom: 16px;">
 <table style="width: 100%; border: 1px solid #999; border-collapse: collapse;">
 <% _.forEach(customer.arData, function (location) { %>
 <tr><td style="padding: 8px;">
