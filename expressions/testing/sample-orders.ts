@@ -105,7 +105,6 @@ export const orders: SampleRecord[] = [
     txnDate: day('2024-06-02'),
     createdBy: [mina],
     amount: 1,
-    qty: 1,
     remarks: "it's 100%",
     dueDate: day('2024-06-02'),
   },

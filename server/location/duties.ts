@@ -29,13 +29,13 @@ export async function dutiesOn(firm: Firm, day: Date, employeeIds?: number[]): P
   const about = employeeIds ? ` and ${rule`employeeId[0].id containedIn ${employeeIds}`}` : ''
   const allocations = await firm.find(
     'allocation',
-    `${rule`some(allocationPeriod, [run], run.min <= date(${after}) and (run.max == null or run.max >= date(${before})))`}${about}`,
+    `${rule`some(allocationPeriod, [run], run.min != null and run.min <= date(${after}) and (run.max == null or run.max >= date(${before})))`}${about}`,
   )
   const duties = allocations.flatMap((allocation) => dutiesOf(valuesOf(allocation), day))
   if (!duties.length) return []
   const leaves = await firm.find(
     'leaves',
-    `${rule`leaveStatus.id == "approved" and leavePeriod.min <= date(${after}) and (leavePeriod.max == null or leavePeriod.max >= date(${before}))`}${about}`,
+    `${rule`leaveStatus.id == "approved" and leavePeriod.min != null and leavePeriod.min <= date(${after}) and (leavePeriod.max == null or leavePeriod.max >= date(${before}))`}${about}`,
   )
   const isOnLeave = ({ employeeId, from, to }: Duty) =>
     leaves.some((leave) => {

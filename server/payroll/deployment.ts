@@ -94,7 +94,7 @@ export async function readStaff(firm: Firm, month: PayMonth, employees: RecordOf
 /** Allocations with a run that touches the month. */
 export function allocatedIn(month: PayMonth): string {
   const { firstDay, nextMonth } = daysOf(month)
-  return rule`some(allocationPeriod, [run], run.min < date(${nextMonth}) and (run.max == null or run.max >= date(${firstDay})))`
+  return rule`some(allocationPeriod, [run], run.min != null and run.min < date(${nextMonth}) and (run.max == null or run.max >= date(${firstDay})))`
 }
 
 /** Contracts that run in the month. */
@@ -106,7 +106,7 @@ export function runningIn(month: PayMonth): string {
 /** Leaves that touch the month and count. */
 export function approvedIn(month: PayMonth): string {
   const { firstDay, nextMonth } = daysOf(month)
-  return rule`leaveStatus == "approved" and leavePeriod.min < date(${nextMonth}) and (leavePeriod.max == null or leavePeriod.max >= date(${firstDay}))`
+  return rule`leaveStatus == "approved" and leavePeriod.min != null and leavePeriod.min < date(${nextMonth}) and (leavePeriod.max == null or leavePeriod.max >= date(${firstDay}))`
 }
 
 async function readHolidays(firm: Firm, month: PayMonth): Promise<Holidays> {

@@ -3,16 +3,17 @@ import { askFolder, type FieldDef, reasonOf, type VyxDoctypes } from 'core/lib/v
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { fieldPath } from 'core/utils/vyx-utility/records'
+import type { FieldRead } from 'expressions/compile/sql'
 import type { FolderWork } from 'server/folders/folder-work'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { startOfDay, toInstant } from './dates'
 import type { Folder } from './folder'
 import { fieldId, folderPlan, isCustom } from './folder-plan'
-import { computesUnseen, fieldsRead, hiddenFields } from './hidden-fields'
+import { computesUnseen, hiddenFields } from './hidden-fields'
 import { type ListedRows, ofCaller } from './listed-rows'
 import { attributePlace, columnPlace, type Place } from './places'
-import { booleanCondition } from './rights'
+import { readCondition } from './rights'
 import { optionIds } from './select-options'
 import { fieldTypeOf, isEmpty, labelOf, pickedFolder, pickedId } from './values'
 
@@ -126,15 +127,16 @@ function conditionOf({ doctypes, folder, rows, isHidden }: ListContext, text: un
   if (!text.trim()) return undefined
   const { args, id } = folder
   let condition: string
+  let reads: FieldRead[]
   try {
-    condition = booleanCondition(doctypes, args, id, text)
+    ;({ condition, reads } = readCondition(doctypes, args, id, text))
   } catch (failure) {
     const reason = failure instanceof RangeError ? 'It has too many brackets inside each other.' : reasonOf(failure, text)
     throw new Refusal(422, `This filter cannot be read. ${reason}`)
   }
-  const hidden = fieldsRead(doctypes, args, id, text).filter(([folderId, field]) => isHidden(folderId, field))
+  const hidden = reads.filter(({ doctypeId, field }) => isHidden(doctypeId, field))
   // The record that picked another one may be his own.
-  if (hidden.some(([, , isPicked]) => isPicked) || computesUnseen(doctypes, args, id, text)) throw new Refusal(422, unusableFilter)
+  if (hidden.some(({ reach }) => reach !== 'row') || computesUnseen(doctypes, args, reads)) throw new Refusal(422, unusableFilter)
   return ofCaller(rows, condition, hidden.length > 0)
 }
 

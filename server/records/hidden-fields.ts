@@ -2,13 +2,11 @@
  * Whoever may filter by a field can find out its value by asking often enough. So what a caller does not see of a record may
  * not decide either whether he finds it.
  */
-import { namedFields } from 'core/brxl/components/resources/named-fields'
 import type { DoctypeArgs, FieldDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
-import { parse, processNodes } from 'expressions/parse'
+import type { FieldRead } from 'expressions/compile/sql'
 import { fieldId, folderPlan } from './folder-plan'
 import { mayOnAll, ruleCondition } from './rights'
 import { shownFields } from './shown-fields'
-import { pickedFolder } from './values'
 
 /** Choices tell little, and pickers narrow their records by them. Everything else can be guessed bit by bit. */
 const choiceTypes = ['select', 'docpicker', 'radio', 'switch', 'categories']
@@ -33,32 +31,18 @@ export function visibleFields(doctypes: VyxDoctypes, args: DoctypeArgs): (folder
 
   function visibleIn(folderId: string): ReadonlySet<string> | 'all' {
     const folder = folderPlan(doctypes, args, folderId)
-    if (!folder || ruleCondition(doctypes, args, folderId, 'view') === true) return 'all'
+    if (!folder) return new Set()
+    if (ruleCondition(doctypes, args, folderId, 'view') === true) return 'all'
     const { inList, inPickers } = shownFields(doctypes, args, folder)
     return mayOnAll(doctypes, args, folderId, 'list') ? inList : inPickers
   }
 }
 
-/** The fields that a condition reads, each with its folder, also behind pickers. */
-export function fieldsRead(
-  doctypes: VyxDoctypes,
-  args: DoctypeArgs,
-  folderId: string,
-  text: string,
-): [folderId: string, field: FieldDef, isPicked: boolean][] {
-  const places = { fieldsOf: (id: string) => folderPlan(doctypes, args, id)?.fields ?? [], pickedFolder }
-  return namedFields(places, folderId, parse(text)).map((named) => [named.folderId, named.field, named.isPicked])
-}
-
 /**
- * Whether a condition computes with records of a folder that the caller cannot list. All of them are searched before it is known who
+ * Whether a text computes with records of a folder that the caller cannot list. All of them are searched before it is known who
  * picked them, and a number that grows too large ends the search: this would tell him their names.
  */
-export function computesUnseen(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, text: string): boolean {
-  let computes = false
-  processNodes(parse(text), (node) => {
-    if (node.type === 'Operator' && '+-*/'.includes(node.value)) computes = true
-  })
+export function computesUnseen(doctypes: VyxDoctypes, args: DoctypeArgs, reads: FieldRead[]): boolean {
   const seesAll = (id: string) => mayOnAll(doctypes, args, id, 'list') || ruleCondition(doctypes, args, id, 'view') === true
-  return computes && fieldsRead(doctypes, args, folderId, text).some(([id, , isPicked]) => isPicked && !seesAll(id))
+  return reads.some(({ doctypeId, reach, canFail }) => canFail && reach === 'searched' && !seesAll(doctypeId))
 }

@@ -11,7 +11,7 @@ import {
   type TxnDef,
   type VyxDoctypes,
 } from 'core/lib/vyx-doctypes'
-import { searchedOnce } from 'expressions/compile/sql'
+import { type FieldRead, searchedOnce } from 'expressions/compile/sql'
 import { type ExprNode, isOfUser, parse, processNodes, toExprString } from 'expressions/parse'
 import { startOfDay } from './dates'
 import type { StoredRecord } from './stored-record'
@@ -69,9 +69,19 @@ function allTexts(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, te
 
 /** The SQL of one condition. Throws what is wrong with the text. */
 export function booleanCondition(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, text: string): string {
+  return readCondition(doctypes, args, folderId, text).condition
+}
+
+interface ReadCondition {
+  condition: string
+  reads: FieldRead[]
+}
+
+/** The same with all that it reads, which decides whether a caller may ask it. */
+export function readCondition(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, text: string): ReadCondition {
   const statements = doctypes.parseExprToSql(args)(withPlainCreators(text), { doctypeId: folderId, isRule: true })
   if (statements.length !== 1 || statements[0].type !== 'boolean') throw new Error('It must be one condition.')
-  return searchedOnce(statements[0].dbExpr)
+  return { condition: searchedOnce(statements[0].dbExpr), reads: statements[0].reads }
 }
 
 /** A creator may belong to a partner. His number is compared as it stands, and not looked up among the people of the business. */

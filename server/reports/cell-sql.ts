@@ -44,7 +44,7 @@ export const asJson = ({ sql, type }: CompiledText): string =>
 /** A stored value that no field declares, as it is. */
 export function storedValue(path: string[]): CompiledText {
   const steps = path.slice(1).map((step) => `'${step.replaceAll("'", "''")}'`)
-  return { sql: `attributes -> ${steps.join(' -> ')}`, type: 'json', reads: [], lists: [] }
+  return { sql: `attributes -> ${steps.join(' -> ')}`, type: 'json', reads: [], fields: [], lists: [] }
 }
 
 /** Moments come on the clock of the business. They are sent like those of records. */

@@ -3,6 +3,7 @@ import { type AliasTable, reportAliases } from 'core/brxl/components/reports/rep
 import type { FieldDef, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { reasonOf } from 'core/utils/vyx-reports-core'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import type { FieldRead } from 'expressions/compile/sql'
 import { copyTree, type IdentifierNode, parse, processNodes, toExprString } from 'expressions/parse'
 import type { Folder } from 'server/records/folder'
 import { fieldId } from 'server/records/folder-plan'
@@ -22,7 +23,10 @@ export interface CompiledText {
   /** Over a row of `rowSource`. */
   sql: string
   type?: string
+  /** What the rows are joined for. */
   reads: Read[]
+  /** All that it reads, for the rights of its reader. */
+  fields: FieldRead[]
   /** The lists whose lines it reads. */
   lists: string[]
 }
@@ -42,7 +46,10 @@ export function compileTexts(doctypes: VyxDoctypes, folder: Folder, texts: Named
     const copy = Object.fromEntries(Object.entries(aliases).map(([path, alias]) => [path, { ...alias }]))
     return doctypes.parseExprToSql(folder.args)(text, { doctypeId: folder.id, aliases: copy })
   }
-  return compileAll().map(({ dbExpr, type }, at) => ({ sql: dbExpr, type, reads: prepared[at].reads, lists: listsOf(prepared[at].reads) }))
+  return compileAll().map(({ dbExpr, type, reads: fields }, at) => {
+    const { reads } = prepared[at]
+    return { sql: dbExpr, type, reads, fields, lists: listsOf(reads) }
+  })
 
   function compileAll() {
     try {
@@ -87,17 +94,6 @@ export function compileTexts(doctypes: VyxDoctypes, folder: Folder, texts: Named
     const fields = doctypeId === folder.id ? folder.fields : folder.fieldsOf(doctypeId)
     return aliasType === 'recordset' ? (fields.find((each) => fieldId(each) === recId)?.recordDef ?? []) : fields
   }
-}
-
-/** The fields of picked records that a value is read through, each with the folder that the row is joined with. */
-export function fieldsBehind(aliases: AliasTable, { alias, id }: Read): [folderId: string, id: string][] {
-  if (alias === undefined) return []
-  const paths = leadingPaths(aliases, alias.split('.'))
-  return paths.flatMap((path, at): [string, string][] => {
-    const { aliasType, doctypeId } = aliases[path]
-    const next = paths[at + 1]?.split('.').at(-1) ?? id
-    return aliasType === 'docpicker' ? [[doctypeId, next]] : []
-  })
 }
 
 /** The beginnings of a path that lead to picked records or lines, the shortest first. */

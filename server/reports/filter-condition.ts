@@ -1,7 +1,7 @@
 import type { VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { filterProblem, refuseBarePicks } from 'core/utils/vyx-reports-core'
 import type { Folder } from 'server/records/folder'
-import { booleanCondition } from 'server/records/rights'
+import { readCondition } from 'server/records/rights'
 import { Refusal } from 'server/refusal'
 import type { ReportRights } from './report-rights'
 
@@ -9,9 +9,9 @@ import type { ReportRights } from './report-rights'
 export function filterCondition(doctypes: VyxDoctypes, folder: Folder, rights: ReportRights, text: string): string[] {
   if (!text) return []
   try {
-    const condition = booleanCondition(doctypes, folder.args, folder.id, text)
+    const { condition, reads } = readCondition(doctypes, folder.args, folder.id, text)
     refuseBarePicks(folder.fields, text)
-    rights.checkText(text)
+    rights.check(reads)
     return [`(${condition})`]
   } catch (failure) {
     if (failure instanceof Refusal) throw failure

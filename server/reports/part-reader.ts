@@ -4,6 +4,7 @@
  */
 import { reportAliases } from 'core/brxl/components/reports/report-aliases'
 import type { ReportRow } from 'core/utils/vyx-reports-core'
+import type { FieldRead } from 'expressions/compile/sql'
 import type { Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
 import { type Filters, filterConditions, listContext } from 'server/records/filters'
@@ -13,7 +14,7 @@ import { nameQueries } from 'server/records/running-queries'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { aggregate, asJson, type Cell, groupKey, onFirstLine, sentValue, sortKey, storedValue } from './cell-sql'
-import { type CompiledText, compileTexts, fieldsBehind, type NamedText } from './columns'
+import { type CompiledText, compileTexts, type NamedText } from './columns'
 import { type ReportPart, totalKey } from './definition'
 import { filterCondition } from './filter-condition'
 import { createPickedGroups } from './picked-groups'
@@ -57,8 +58,8 @@ export async function openPart(system: System, session: Session, part: ReportPar
 interface ListedBy {
   /** Filter values of the folder's list. */
   filters: Filters
-  /** Texts that are read elsewhere, and must be allowed all the same. */
-  reads: string[]
+  /** What is read elsewhere, and must be allowed all the same. */
+  reads: FieldRead[]
   /** The list whose lines are the rows, if they are. */
   list?: string
 }
@@ -71,7 +72,7 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
   const listed = listedRows(doctypes, session, folder, param)
   if (!listed) throw new Refusal(403, `You may not see ${folder.label}.`)
   const rights = reportRights(doctypes, folder, listed.mayList)
-  for (const text of listedBy?.reads ?? []) rights.checkText(text)
+  rights.check(listedBy?.reads ?? [])
   const conditions = [
     ...listed.conditions,
     ...filterCondition(doctypes, folder, rights, part.filters).map((condition) => ofCaller(listed, condition)),
@@ -191,10 +192,7 @@ export function openPartOf(system: System, session: Session, folder: Folder, par
     })
     const distinct = part.distinctOn.map((text) => add(text, text))
     const compiled = compileTexts(doctypes, folder, texts)
-    for (const { text } of texts) rights.checkText(text)
-    // A picker may name two folders. Only one of them is joined.
-    for (const [id, field] of compiled.flatMap(({ reads }) => reads.flatMap((read) => fieldsBehind(aliases, read))))
-      rights.checkPicked(id, field)
+    for (const { fields } of compiled) rights.check(fields)
     const list = listOf([...compiled.flatMap(({ lists }) => lists), ...(listedBy?.list ? [listedBy.list] : [])])
     const cells = places.map(({ column, value: at, groups }): Cell => {
       const value = at !== undefined ? compiled[at] : column.isAttribute ? storedValue(column.path!) : undefined

@@ -1,8 +1,9 @@
 /** What a definition may read. It comes from anybody who is signed in, so nothing in it counts as allowed. */
 import { undeclaredValues, type VyxDoctypes } from 'core/lib/vyx-doctypes'
+import type { FieldRead } from 'expressions/compile/sql'
 import type { Folder } from 'server/records/folder'
-import { folderPlan } from 'server/records/folder-plan'
-import { fieldsRead, visibleFields } from 'server/records/hidden-fields'
+import { fieldId, folderPlan } from 'server/records/folder-plan'
+import { computesUnseen, visibleFields } from 'server/records/hidden-fields'
 import { ruleCondition } from 'server/records/rights'
 import { shownFields } from 'server/records/shown-fields'
 import { labelOf } from 'server/records/values'
@@ -10,9 +11,7 @@ import { Refusal } from 'server/refusal'
 
 export interface ReportRights {
   /** Refuses a text that reads what the caller does not see. Whoever may sort by a salary knows it. */
-  checkText(text: string): void
-  /** The same for a field of a picked record. */
-  checkPicked(folderId: string, id: string): void
+  check(reads: FieldRead[]): void
   /** The same for a stored value that no field declares. */
   checkPath(path: string[]): void
 }
@@ -25,14 +24,11 @@ export function reportRights(doctypes: VyxDoctypes, folder: Folder, mayList: boo
   const isInRow = (id: string) => ['id', 'name', 'txnDate', 'createdBy'].includes(id) || shown === 'all' || shown.has(id)
 
   return {
-    checkText(text) {
-      for (const [id, field, isPicked] of fieldsRead(doctypes, args, folderId, text)) {
-        if (!(isPicked ? isVisible(id, field.id ?? '') : isInRow(field.id ?? ''))) refuse(labelOf(field), id)
+    check(reads) {
+      for (const { doctypeId, field, reach } of reads) {
+        if (!(reach === 'row' ? isInRow(fieldId(field)) : isVisible(doctypeId, fieldId(field)))) refuse(labelOf(field), doctypeId)
       }
-    },
-    checkPicked(id, field) {
-      const label = folderPlan(doctypes, args, id)?.fields.find((each) => each.id === field)?.label
-      if (!isVisible(id, field)) refuse(label || field, id)
+      if (computesUnseen(doctypes, args, reads)) throw new Refusal(403, 'You may not compute with records that you do not see.')
     },
     checkPath(path) {
       const isKnown = undeclaredValues[folderId]?.includes(path.join('.'))

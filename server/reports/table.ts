@@ -9,6 +9,7 @@ import { vyxUtility } from 'core/utils/vyx-utility'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
+import type { FieldRead } from 'expressions/compile/sql'
 import type { Session } from 'server/accounts/sessions'
 import type { Filters } from 'server/records/filters'
 import type { Folder } from 'server/records/folder'
@@ -45,7 +46,7 @@ export async function readTable(
 ): Promise<TablePage> {
   const plan = planOf(folder, filters)
   const { columns, group, hidesRows, list } = plan
-  const reads = columns.map(({ expr }) => expr)
+  const reads = columns.flatMap((column) => readBy(folder, column))
   const reader = openPartOf(system, session, folder, partOf(folder, plan, filters), { filters, reads, list })
   const found = await computing(reader, queryName, system.db, session.timezone, async (db) => {
     const lines = hidesRows && !group ? [] : await reader.keys(db, page)
@@ -191,6 +192,15 @@ function without(record: StoredRecord, columns: TableColumn[]): StoredRecord {
   const copy = vyxUtility.clone(record)
   for (const { path } of columns) vyxUtility.deleteObjectByPath(copy, path)
   return copy
+}
+
+/** A column shows a field of the record, of its lines or of what it picked. */
+function readBy({ id, fields, fieldsOf }: Folder, { expr }: TableColumn): FieldRead[] {
+  const [first, inner] = expr.split('.')
+  const field = fields.find((each) => fieldId(each) === first)!
+  const doctypeId = (field.type === 'docpicker' && field.doctypeId) || ''
+  const picked = fieldsOf(doctypeId).find((each) => fieldId(each) === inner)
+  return [{ doctypeId: id, field, reach: 'row' }, ...(picked ? [{ doctypeId, field: picked, reach: 'joined' as const }] : [])]
 }
 
 interface Group {

@@ -137,5 +137,5 @@ function firstOpenDay(allocations: Allocation[], { days, spanOf }: MonthCalendar
 function workedAround(month: PayMonth): string {
   const { firstDay, nextMonth } = daysOf(month)
   const moved = (date: string, days: number) => new Date(Date.parse(date) + days * oneDayInMS).toISOString().slice(0, 10)
-  return rule`some(allocationPeriod, [run], run.min < date(${moved(nextMonth, 2)}) and (run.max == null or run.max >= date(${moved(firstDay, -2)})))`
+  return rule`some(allocationPeriod, [run], run.min != null and run.min < date(${moved(nextMonth, 2)}) and (run.max == null or run.max >= date(${moved(firstDay, -2)})))`
 }

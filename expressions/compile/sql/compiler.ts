@@ -1,13 +1,13 @@
 import { vyxUtility } from 'core/utils/vyx-utility'
 import type { DoctypeArgs } from 'core/utils/vyx-utility/records'
-import { compareInRule, type ExprNode, parse, withUserNamed } from 'expressions/parse'
+import { compareInRule, type ExprNode, type Operator, type OperatorNode, parse, processNodes, withUserNamed } from 'expressions/parse'
 import { parseOperand } from './constants'
 import { createFolders, type FolderLibrary } from './folders'
 import { type Compilation, fnTable } from './functions'
-import { type AliasDef, createIdentifiers, type Scope } from './identifiers'
+import { type AliasDef, createIdentifiers, type FieldRead, type Scope } from './identifiers'
 import { applyFnJoin } from './joins'
 import { getDbExpr, type OperandType, type SqlOperand } from './operands'
-import { applyGeneric } from './operators'
+import { applyGeneric, computing, isOrder } from './operators'
 import { bracketDepth } from './sql-text'
 
 /** One statement as SQL. */
@@ -17,6 +17,8 @@ export interface SqlExpr {
   dbExpr: string
   /** Of a statement that is a bare field: its folder. */
   doctypeId?: string
+  /** All that the SQL reads of records. What a caller may ask is decided by these, and never by the text. */
+  reads: FieldRead[]
 }
 
 /** The joined records and list elements of a report's rows, by the path that leads to them. */
@@ -44,32 +46,55 @@ export interface ScopeParams {
  */
 export function createSqlCompiler(library: FolderLibrary) {
   return (text: string, { aliases, isRule, ...scope }: ScopeParams, args: DoctypeArgs): SqlExpr[] => {
-    const compile = createWalk(library, args, aliases)
+    const reads: FieldRead[] = []
+    const row: Scope = { ...scope, reach: 'row' }
+    const compile = createWalk(library, args, { row, reads, aliases })
     const statements = parse(text)
     if (isRule) compareInRule(statements, () => false)
-    return statements.map((statement) => toSqlExpr(compile(statement, scope)))
+    return statements.map((statement) => {
+      const sqlExpr = toSqlExpr(compile(statement, row))
+      const canFail = computesIn(statement)
+      return { ...sqlExpr, reads: reads.splice(0).map((read) => ({ ...read, canFail })) }
+    })
   }
+}
+
+function computesIn(statement: ExprNode): boolean {
+  let found = false
+  processNodes([statement], ({ type, value }) => {
+    if (type === 'Operator' && computing.has(value as Operator)) found = true
+  })
+  return found
 }
 
 /** The embedded database loses its way at some 150 brackets inside each other. */
 const deepestBrackets = 60
 
-function toSqlExpr(result: SqlOperand): SqlExpr {
+type Written = Omit<SqlExpr, 'reads'>
+
+function toSqlExpr(result: SqlOperand): Written {
   const sqlExpr = writeStatement(result)
   if (bracketDepth(sqlExpr.dbExpr) > deepestBrackets) throw new Error('It has too many brackets inside each other.')
   return sqlExpr
 }
 
-function writeStatement(result: SqlOperand): SqlExpr {
+function writeStatement(result: SqlOperand): Written {
   if (result.path && result.type !== 'boolean') throw new Error('Error: Invalid usage of reference folder expression')
   const { type, dbExpr, doctypeId } = applyFnJoin(result)
   return dbExpr === undefined ? { type, dbExpr: getDbExpr(result), doctypeId } : { type, dbExpr }
 }
 
-function createWalk(library: FolderLibrary, args: DoctypeArgs, aliases?: Aliases): Compilation['compile'] {
+interface Walk {
+  /** Where the names of the text are looked up. */
+  row: Scope
+  reads: FieldRead[]
+  aliases?: Aliases
+}
+
+function createWalk(library: FolderLibrary, args: DoctypeArgs, { row, reads, aliases }: Walk): Compilation['compile'] {
   const timezone = args.env?.timezone
   const folders = createFolders(library, args)
-  const parseIdentifier = createIdentifiers(folders, aliases !== undefined)
+  const { parseIdentifier, getPrimaryField } = createIdentifiers(folders, aliases !== undefined, reads)
   const compilation: Compilation = { timezone, folders, isForReport: aliases !== undefined, compile }
   return compile
 
@@ -79,7 +104,7 @@ function createWalk(library: FolderLibrary, args: DoctypeArgs, aliases?: Aliases
         if (!Object.hasOwn(fnTable, node.value)) throw new Error('Unsupported function')
         return fnTable[node.value](node, scope, compilation)
       case 'Operator':
-        return applyGeneric(compile(node.left, scope), compile(node.right, scope), node.value)
+        return applyOperator(node, scope)
       case 'Identifier':
         return resolve(node.value, scope)
       case 'Operand':
@@ -91,11 +116,19 @@ function createWalk(library: FolderLibrary, args: DoctypeArgs, aliases?: Aliases
     throw new Error('Error in parsing')
   }
 
+  function applyOperator({ value, left, right }: OperatorNode, scope: Scope): SqlOperand {
+    const isComputed = computing.has(value)
+    // The cells of a report compute as well, and may stay empty.
+    const inCondition = !isComputed || scope.inCondition
+    const within = { ...scope, inCondition, fillsEmpty: isOrder(value) || (isComputed && inCondition) }
+    return applyGeneric(compile(left, within), compile(right, within), value)
+  }
+
   function resolve(name: string, scope: Scope): SqlOperand {
     const { steps, within } = getNormalizedTokens(vyxUtility.getPathTokens(name), scope)
     const operand = parseIdentifier(steps, within)
     if (!operand) throw new Error(`Unable to parse tokens:${JSON.stringify(steps)}`)
-    return operand
+    return scope.fillsEmpty ? { ...operand, isFilled: true } : operand
   }
 
   /** Finds the scope that a name belongs to: a loop around it, a joined record of the report, or the folder itself. */
@@ -103,16 +136,25 @@ function createWalk(library: FolderLibrary, args: DoctypeArgs, aliases?: Aliases
     for (let loop: Scope | undefined = scope; loop; loop = loop.outer) {
       if (loop.alias === steps[0]) return { steps: steps.slice(1), within: loop }
     }
-    return parseAlias(steps) ?? { steps: withUserNamed(steps), within: { doctypeId: scope.doctypeId, isTableRow: scope.isTableRow } }
+    return parseAlias(steps) ?? { steps: withUserNamed(steps), within: recordOf(scope) }
   }
 
   function parseAlias(steps: string[]): { steps: string[]; within: Scope } | undefined {
     if (!aliases) return undefined
     const keys = steps.map((_step, at) => steps.slice(0, at + 1).join('.')).filter((key) => Object.hasOwn(aliases, key))
-    const alias = keys.at(-1)
-    if (alias === undefined) return undefined
-    for (const key of keys) aliases[key].flag = true
-    const aliasDef = aliases[alias]
-    return { steps: steps.slice(alias.split('.').length), within: { doctypeId: aliasDef.doctypeId, alias, aliasDef } }
+    if (!keys.length) return undefined
+    let [left, within] = [steps, recordOf(row)]
+    for (const key of keys) {
+      // Whoever reads a picked record learns which one it is.
+      getPrimaryField(left.slice(0, 1), within)
+      const aliasDef = aliases[key]
+      aliasDef.flag = true
+      const reach = aliasDef.aliasType === 'docpicker' ? 'joined' : within.reach
+      within = { doctypeId: aliasDef.doctypeId, reach, alias: key, aliasDef }
+      left = steps.slice(key.split('.').length)
+    }
+    return { steps: left, within }
   }
 }
+
+const recordOf = ({ doctypeId, reach, isTableRow }: Scope): Scope => ({ doctypeId, reach, isTableRow })

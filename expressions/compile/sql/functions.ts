@@ -1,4 +1,5 @@
 /** The functions that work in conditions. All others are refused. */
+import type { FieldDef } from 'core/utils/vyx-utility/records'
 import type { ExprNode, FunctionNode } from 'expressions/parse'
 import { businessNow, dayConstant, textConstant } from './constants'
 import type { Folders } from './folders'
@@ -82,6 +83,7 @@ function writeIf(node: FunctionNode, scope: Scope, { compile }: Compilation): Sq
     type: 'variable',
     dbExpr: `(CASE WHEN ( ${getDbExpr(condition)} ) THEN ( ${getDbExpr(whenTrue)} ) ELSE ( ${getDbExpr(whenFalse)} ) END)`,
     path: condition.path,
+    stack: condition.stack,
   }
 }
 
@@ -107,20 +109,25 @@ function writeInterval(node: FunctionNode): SqlOperand {
 /** Each loop inside another multiplies the work by the length of its list. */
 const deepestLoops = 2
 
+/** Texts and numbers have no columns. */
+const noList: FieldDef = { recordDef: [] }
+
 function testList(node: FunctionNode, scope: Scope, { compile, folders, isForReport }: Compilation): SqlOperand {
   const loops = (scope.loops ?? 0) + 1
   if (loops > deepestLoops) throw new Error('Only one "some" or "every" can stand inside another.')
   const [listNode, names, statements] = node.right.value as [ExprNode, ExprNode[], ExprNode[]]
   const list = compile(listNode, scope)
+  if (list.path && !isField(list)) throw new Error(`Invalid use of ${node.value} function`)
   const alias = String(names[0].value)
   // Behind a picker the list belongs to a record of another folder. A body that also read the loops around it would search
   // that whole folder anew for each of their elements.
   const [doctypeId, outer] = list.path ? [list.doctypeId ?? scope.doctypeId, undefined] : [scope.doctypeId, scope]
-  const body = compile(statements[0], { doctypeId, alias, recordDef: list.recordDef ?? [], outer, loops, isTableRow: true })
+  const isTableRow = !isForReport || scope.isTableRow || Boolean(list.path)
+  const reach = isTableRow && !list.path ? scope.reach : 'searched'
+  const body = compile(statements[0], { doctypeId, reach, alias, list: list.list ?? noList, outer, loops, isTableRow: true })
   const found = applyFnSomeOrEvery(node.value as ListTest, applyFnJoin(body), list, alias)
   // Asked for each element of the loop around this one, and so before the work of its elements.
   const test = loops > 1 && scope.alias && !list.path ? `(vyx_in_time(${dquote(scope.alias)}) and ${found})` : found
-  const isTableRow = !isForReport || scope.isTableRow || list.path
   return {
     type: 'boolean',
     dbExpr: isTableRow ? test : applyToReportRow(test, folders.table(doctypeId)),

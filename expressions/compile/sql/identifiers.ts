@@ -16,18 +16,38 @@ export interface AliasDef {
   [key: string]: unknown
 }
 
+/**
+ * Whose record is read: of the row that is asked for, of one that the row of a report is joined with, or of any that a search
+ * through a whole folder meets.
+ */
+export type Reach = 'row' | 'joined' | 'searched'
+
+/** A field that a text reads, under whatever name. Of a column of a list it is the list. */
+export interface FieldRead {
+  doctypeId: string
+  field: FieldDef
+  reach: Reach
+  /** Something in the text computes, and so can end the query at a single record. */
+  canFail?: boolean
+}
+
 /** Where names are looked up. */
 export interface Scope {
   doctypeId: string
+  /** Missing in a search. */
+  reach?: Reach
   /** The column that holds the record or element whose fields are meant. */
   alias?: string
   aliasDef?: AliasDef
-  /** In the body of a loop: the columns of the list that it walks. */
-  recordDef?: FieldDef[]
+  /** In the body of a loop: the list that it walks. */
+  list?: FieldDef
   /** The scope around a loop. */
   outer?: Scope
   /** How many loops are around the name. */
   loops?: number
+  inCondition?: boolean
+  /** What is empty counts as 0, or as a day long ago. */
+  fillsEmpty?: boolean
   /** The row is one of the table, also when the condition is for the rows of a report. */
   isTableRow?: boolean
 }
@@ -64,7 +84,8 @@ type Reader = ((reading: Reading) => SqlOperand | undefined) | 'unreadable' | 'm
 /** Types that only forms know, as far as records hold their values. */
 type FormFieldType = 'hidden' | 'label' | 'barcode' | 'email'
 
-export function createIdentifiers(folders: Folders, fatRowMode: boolean) {
+/** `reads` gets each field that a name leads to or through. */
+export function createIdentifiers(folders: Folders, fatRowMode: boolean, reads: FieldRead[]) {
   const readers = {
     number: plain('number'),
     hidden: plain('number'),
@@ -78,8 +99,7 @@ export function createIdentifiers(folders: Folders, fatRowMode: boolean) {
     select: readSelect,
     range: readRange,
     docpicker: readPicker,
-    recordset: (reading) =>
-      reading.steps.length === 1 ? { ...operand(reading, 'jsonbArray'), recordDef: reading.field.recordDef ?? [] } : undefined,
+    recordset: (reading) => (reading.steps.length === 1 ? { ...operand(reading, 'jsonbArray'), list: reading.field } : undefined),
     media: 'unreadable',
     location: 'unreadable',
     email: 'unreadable',
@@ -91,7 +111,7 @@ export function createIdentifiers(folders: Folders, fatRowMode: boolean) {
   } satisfies Record<StoredFieldType | FormFieldType, Reader>
   const readerOf = (type: string): Reader => (Object.hasOwn(readers, type) ? readers[type as keyof typeof readers] : 'missing')
 
-  return parseIdentifier
+  return { parseIdentifier, getPrimaryField }
 
   /** The operand that a name path stands for. `reached` is what led to the folder of the scope. */
   function parseIdentifier(steps: string[], scope: Scope, reached?: SqlOperand): SqlOperand | undefined {
@@ -105,26 +125,25 @@ export function createIdentifiers(folders: Folders, fatRowMode: boolean) {
 
   function getPrimaryField(steps: string[], scope: Scope, reached?: SqlOperand): Reading {
     const alone = { steps, element: [], storedElement: [], scope, reached }
-    const columns =
-      scope.recordDef ?? (scope.aliasDef?.aliasType === 'recordset' ? listColumns(scope.doctypeId, scope.aliasDef.recId) : undefined)
-    if (columns) return { ...alone, field: found(columnOf(columns, steps[0]), steps) }
-
-    const field = found(getFieldDef(scope.doctypeId, steps[0]), steps)
+    const list = scope.list ?? (scope.aliasDef?.aliasType === 'recordset' ? listOf(scope.doctypeId, scope.aliasDef.recId) : undefined)
+    const field = list ?? found(getFieldDef(scope.doctypeId, steps[0]), steps)
+    reads.push({ doctypeId: scope.doctypeId, field, reach: (!reached && scope.reach) || 'searched' })
+    if (list) return { ...alone, field: found(columnOf(list, steps[0]), steps) }
     if (field.type !== 'recordset' || steps.length <= 2 || scope.alias !== undefined) return { ...alone, field }
     const element = steps.slice(0, 2)
     return {
       ...alone,
-      field: found(columnOf(field.recordDef ?? [], steps[2]), steps),
+      field: found(columnOf(field, steps[2]), steps),
       steps: steps.slice(2),
       element,
       storedElement: getExpandedTokens(field, element, scope),
     }
   }
 
-  function listColumns(doctypeId: string, listId = ''): FieldDef[] {
+  function listOf(doctypeId: string, listId = ''): FieldDef {
     const list = getFieldDef(doctypeId, listId)
     if (!list) throw new Error(`Invalid token: ${listId}`)
-    return list.recordDef ?? []
+    return list
   }
 
   function getFieldDef(doctypeId: string, id: string): FieldDef | undefined {
@@ -212,8 +231,8 @@ function getExpandedTokens(field: FieldDef, steps: string[], scope: Scope): stri
   return [...(scope.alias === undefined ? path.slice(1) : path), ...steps.slice(1)]
 }
 
-function columnOf(columns: FieldDef[], id: string): FieldDef | undefined {
-  return columns.find((column) => column.id === id)
+function columnOf({ recordDef }: FieldDef, id: string): FieldDef | undefined {
+  return recordDef?.find((column) => column.id === id)
 }
 
 function found(field: FieldDef | undefined, steps: string[]): FieldDef {

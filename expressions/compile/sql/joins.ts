@@ -8,11 +8,15 @@ export type ListTest = 'some' | 'every'
 /** A condition on a referenced record as a condition on the record that refers to it. Others stay as they are. */
 export function applyFnJoin(condition: SqlOperand): SqlOperand {
   if (!condition.stack?.length) return condition
+  const asked = `( ${getDbExpr(condition)} )`
   const throughPicker = (test: string, frame: JoinFrame, hop: number) => {
     const found = leadsTo(test, frame)
-    return hop > 0 ? searchedOnce(found) : found
+    const answer = condition.asksForLack
+      ? `(${found} or ${getDbExpr(frame)} is null and ${ofNothing(asked, condition.stack!.at(-1)!)})`
+      : found
+    return hop > 0 ? searchedOnce(answer) : answer
   }
-  const dbExpr = condition.stack.reduceRight(throughPicker, `( ${getDbExpr(condition)} )`)
+  const dbExpr = condition.stack.reduceRight(throughPicker, asked)
   return { type: 'boolean', dbExpr, path: '' }
 }
 
@@ -29,6 +33,13 @@ function leadsTo(test: string, frame: JoinFrame): string {
   const { schema, table, businessId, type } = frame.table
   const kind = type ? ` and type =${type}` : ''
   return `${getDbExpr(frame)} IN ( SELECT ID FROM ${schema}.${table} Where owner_business_id = ${businessId}${kind} and ${test} )`
+}
+
+/** What the test says where nothing is picked: all values of that record are empty. */
+function ofNothing(test: string, { type }: JoinFrame): string {
+  const id = type === 'number' ? 'bigint' : 'text'
+  const columns = `null::${id} as id, null::text as name, null::timestamptz as txn_date, null::bigint as created_by, null::jsonb as attributes`
+  return `(select ${test} from (select ${columns}) as nothing)`
 }
 
 /** The test that one element of a record's list, or each of them, passes `body`. An empty list passes neither. */

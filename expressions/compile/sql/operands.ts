@@ -24,10 +24,14 @@ export interface SqlOperand {
   dbTokens?: string[]
   /** The folder whose field this is. */
   doctypeId?: string
+  /** A rule takes the field for 0 or for a day long ago where it is empty. */
+  isFilled?: boolean
+  /** Of a condition that may hold for a record that has nothing. */
+  asksForLack?: boolean
   /** The id of a chosen option, which is stored as a text or a number and read as text. */
   isOption?: boolean
-  /** The columns of a record list. */
-  recordDef?: FieldDef[]
+  /** The field of a record list. */
+  list?: FieldDef
 
   /** The document pickers that lead to the field's record, "" for a field of the record itself, missing for a constant. */
   path?: string
@@ -42,11 +46,15 @@ export interface JoinFrame {
   table: Table
 }
 
+const beginnings: { [Type in OperandType]?: string } = { number: '0', date: "'epoch'::timestamptz" }
+
 const casts: { [Type in OperandType]?: string } = { number: 'numeric', date: 'timestamp', boolean: 'boolean', time: 'time' }
 
 /** The SQL text of an operand. A field that lies in a document is text there and is cast to its type. */
 export function getDbExpr(operand: SqlOperand, withoutCast = false): string {
   if (operand.dbExpr !== undefined) return operand.dbExpr
+  const beginning = operand.isFilled && operand.dbTokens?.length && operand.type && beginnings[operand.type]
+  if (beginning) return `coalesce(${getDbExpr({ ...operand, isFilled: false })}, ${beginning})`
   const path = fieldPath(operand)
   const cast = operand.type && casts[operand.type]
   if (!cast || withoutCast || !operand.dbTokens?.length) return path

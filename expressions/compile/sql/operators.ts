@@ -15,6 +15,15 @@ const never: Writer = () => 'false'
 
 const plainPairs = ['string,string', 'number,number', 'boolean,boolean']
 
+const orders = {
+  '<': (left: number, right: number) => left < right,
+  '<=': (left: number, right: number) => left <= right,
+  '>': (left: number, right: number) => left > right,
+  '>=': (left: number, right: number) => left >= right,
+}
+type Order = keyof typeof orders
+export const isOrder = (operator: Operator): operator is Order => Object.hasOwn(orders, operator)
+
 const opTable: { [Name in Operator]?: Rules } = {
   '+': {
     'number,number': between('+'),
@@ -72,7 +81,7 @@ const opTable: { [Name in Operator]?: Rules } = {
 }
 
 /** Operators that compute keep the type of their left side, all others are conditions. */
-const computing = new Set<Operator>(['+', '-', '*', '/'])
+export const computing = new Set<Operator>(['+', '-', '*', '/'])
 
 /** Joins two operands by an operator. Conditions on the same referenced record become one condition on it. */
 export function applyGeneric(left: SqlOperand, right: SqlOperand, operator: Operator): SqlOperand {
@@ -89,9 +98,16 @@ export function applyGeneric(left: SqlOperand, right: SqlOperand, operator: Oper
     dbExpr: write(left, right),
     form: 'operation',
     connective: isConnective ? operator : undefined,
+    asksForLack: asksForLack(left, right, operator),
     path: left.path ?? right.path,
     stack: left.stack ?? right.stack,
   }
+}
+
+function asksForLack(left: SqlOperand, right: SqlOperand, operator: Operator): boolean | undefined {
+  if (operator === 'and') return left.asksForLack && right.asksForLack
+  if (operator === 'or') return left.asksForLack || right.asksForLack
+  return right.type === 'null' ? operator === '==' : operator === '!=' || isOrder(operator)
 }
 
 function between(operator: string): Writer {
@@ -125,8 +141,12 @@ function isOnly(picked: SqlOperand, id: SqlOperand): string {
  * Texts follow the order of their characters, as everywhere else, and not the language of the database. A value that a record did
  * not have counts as 0, as a day long ago, and beside a text as nothing that could be compared.
  */
-function ordered(operator: string): Rules {
-  const compare = between(operator)
+function ordered(operator: Order): Rules {
+  const holds = orders[operator]
+  const compare: Writer = (left, right) => {
+    const isLeftOut = typeof right.value === 'number' && !holds(0, right.value)
+    return between(operator)(isLeftOut ? { ...left, isFilled: false } : left, right)
+  }
   return {
     ...{ 'number,number': compare, 'date,date': compare },
     'string,string': (l, r) => `${term(l)} ${operator} ${rightTerm(r)} collate "C"`,

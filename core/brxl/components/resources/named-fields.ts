@@ -15,8 +15,6 @@ export interface NamedField {
   field: FieldDef
   /** Of a list: the column that is named of its lines. */
   column?: FieldDef
-  /** It belongs to a record that was picked. */
-  isPicked: boolean
   /** The name in the text. */
   node: ExprNode
 }
@@ -41,20 +39,19 @@ export function namedFields({ fieldsOf, pickedFolder }: FieldPlaces, folderId: s
   /** The place behind a path. */
   function follow(path: string, enclosing: FunctionNode[], node?: ExprNode): Place | undefined {
     const steps = vyxUtility.getPathTokens(path)
-    const loop = enclosing.findIndex((each) => elementNames(each).includes(steps[0]))
+    // The list itself stands outside of its loop.
+    const loop = enclosing.findIndex((each) => each.right.value[0] !== node && elementNames(each).includes(steps[0]))
     const list = loop >= 0 ? enclosing[loop]!.right.value[0] : undefined
     let place: Place | undefined = placeOf(folderId)
     if (list) {
       steps.shift()
       place = !Array.isArray(list) && list.type === 'Identifier' ? follow(list.value, enclosing.slice(loop + 1)) : undefined
     }
-    let isPicked = list !== undefined
     for (const step of steps.filter((each) => !/^\d+$/.test(each))) {
       const field: FieldDef | undefined = place?.fields.find(({ id }) => id === step)
       if (!field) return undefined
       const { folderId, list }: Place = place!
-      if (node && folderId) named.push({ folderId, ...(list ? { field: list, column: field } : { field }), isPicked, node })
-      if (field.type !== 'recordset') isPicked = true
+      if (node && folderId) named.push({ folderId, ...(list ? { field: list, column: field } : { field }), node })
       place = field.type === 'recordset' ? { folderId, fields: field.recordDef ?? [], list: field } : placeOf(pickedFolder(field))
     }
     return place

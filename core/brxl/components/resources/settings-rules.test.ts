@@ -30,6 +30,7 @@ test('a field is needed by whoever names it, also through a picker, a loop, a li
           ...field('far', { visibleExpr: 'visit.zone == "North"' }),
           ...field('every', { visibleExpr: 'some(visit, [each], each.zone == "North")' }),
           ...field('own', { visibleExpr: 'zone == "North"' }),
+          ...field('hides', { visibleExpr: 'some(visit, [visit], 1 == 1)' }),
         },
       },
     },
@@ -62,6 +63,7 @@ test('a field is needed by whoever names it, also through a picker, a loop, a li
     'toVisits in Visits',
   ])
   expect(sentences(rulesWith(doctypes, args)('bills', 'zone'))).toEqual(['own in Bills', 'toBills in Visits', 'visit in Bills'])
+  expect(sentences(rulesWith(doctypes, args)('bills', 'visit'))).toContain('hides in Bills')
   expect(sentences(rulesWith(doctypes, args)('visits', 'note'))).not.toContain('South in Visits')
 })
 
