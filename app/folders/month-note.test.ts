@@ -1,8 +1,15 @@
 import { expect, test } from 'vitest'
-import { monthNote } from './month-note'
+import { monthAt, monthNote } from './month-note'
 
 // 1 January for the business, still 31 December in London.
 const newYear = new Date('2026-12-31T20:00:00Z')
+
+test('a run begins with the month of the business', () => {
+  expect([monthAt('+05:30', newYear), monthAt('+00:00', newYear)]).toEqual([
+    { month: '01', year: '2027' },
+    { month: '12', year: '2026' },
+  ])
+})
 
 test.each([
   ['01', '2027', newYear, 'January 2027 is not over. 30 days to come count as worked.'],

@@ -2,6 +2,12 @@ import { translateDateToBusinessTimezone } from 'core/utils/vyx-utility/business
 import { getMonthName } from 'core/utils/vyx-utility/calendar'
 import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
 
+/** The month in which the business is, as fields hold it. */
+export function monthAt(timezone: string | undefined, now = new Date()): { month: string; year: string } {
+  const today = translateDateToBusinessTimezone(now, timezone)
+  return { month: String(today.getMonth() + 1).padStart(2, '0'), year: String(today.getFullYear()) }
+}
+
 /** What a run does with a month that is not over, by the calendar of the business. Nothing about a past one. */
 export function monthNote(month: unknown, year: unknown, timezone: string | undefined, now = new Date()): string | undefined {
   const [number, inYear] = [Number(month), Number(year)]

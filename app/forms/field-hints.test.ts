@@ -30,12 +30,31 @@ it.each([
   expect(hint('quotations', rate, { quotationItemsWithSSG })).toBe(expected && `Not in the rate: ${expected}`)
 })
 
+it('a stored quotation says so when its salary or the rate of ESI has changed since', () => {
+  const group = { id: 3, attributes: { customFields: { basicSalary: 10_000, bonusPolicy: { id: 'na' } } } }
+  const quotationItemsWithSSG = [{ qty: 1, salarystructureGroupId: [group], esiRate: 3.25, totalProductsAmountAfterServiceCharge: 13_580 }]
+  const customFields = { quotationType: { id: 'withSSG' }, quotationItemsWithSSG }
+  const form = createRecordForm({ folder: testFolder('quotations'), context: 'edit', row: { id: 5, attributes: { customFields } } })
+  const lines = { id: 'quotationItemsWithSSG', path: path('quotationItemsWithSSG') }
+  expect(hintOf(form, lines)).toBe('Saved with 13,580.00. The salary or the rate of ESI has changed since.')
+})
+
 it.each([
   ['without instalments', { advance: 5000, emi: 0 }, 'Nothing is kept back from the pay until you enter this.'],
   ['with them', { advance: 5000, emi: 1000 }, undefined],
   ['without an amount yet', {}, undefined],
 ])('a loan %s', (_name, customFields, expected) => {
   expect(hint('advance', { id: 'emi', path: path('emi') }, customFields)).toBe(expected)
+})
+
+it.each([
+  ['employees', 'esiPercentage', 1.75, true],
+  ['employees', 'esiPercentage', 0.75, false],
+  ['contracts', 'esiEmpPercentage', 4.75, true],
+  ['contracts', 'esiEmpPercentage', 3.25, false],
+])('%s: %s of %s tells whether the policy counts: %s', (doctypeId, id, percentage, isUsual) => {
+  const expected = isUsual ? 'Payslips take the rate of "Business Policy".' : undefined
+  expect(hint(doctypeId, { id, path: path(id) }, { [id]: percentage })).toBe(expected)
 })
 
 it('a new invoice says that its number comes by itself', () => {

@@ -1,6 +1,6 @@
 /** What people ask about a field that explains itself badly, by folder and field. */
-
-import { numberOf, type Values } from 'core/utils/vyx-print/values'
+import { usualEsiRates } from 'core/brxl/extensions/esi-rates'
+import { numberOf, sumOf, type Values } from 'core/utils/vyx-print/values'
 import { displayFilters } from 'core/utils/vyx-template'
 import { firstPicked, idOf, linesOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type FieldDef, fieldPath } from 'core/utils/vyx-utility/records'
@@ -11,16 +11,30 @@ type HintOf = (form: RecordForm, field: FieldDef) => string | undefined
 
 const hints: Record<string, Record<string, HintOf>> = {
   advance: { emi: missingForRepayment },
-  contracts: { contractPeriod: missingForRuns, locationCode: missingSites, shiftCode: missingShifts, workingDaysItems: daysOfBills },
-  employees: { allowLogin: missingForLogin, groups: missingForWork },
-  invoices: { invoiceItems: missingForAmounts, invoiceNo: givenLater, netPayable: otherThanSaved },
+  contracts: {
+    contractPeriod: missingForRuns,
+    esiEmpPercentage: rateOfPolicy(usualEsiRates.employer),
+    locationCode: missingSites,
+    shiftCode: missingShifts,
+    workingDaysItems: daysOfBills,
+  },
+  employees: { allowLogin: missingForLogin, esiPercentage: rateOfPolicy(usualEsiRates.employee), groups: missingForWork },
+  invoices: {
+    invoiceItems: missingForAmounts,
+    invoiceNo: givenLater,
+    netPayable: otherThanSaved('The contract or a product has changed since.'),
+  },
   orders: { orderNo: givenLater },
   partners: { locationCode: missingForShifts },
   products: {
     openingStock: takenOnce,
     taxable: (form, field) => (form.value(fieldPath(field)) ? undefined : 'Invoices add GST only when this is on.'),
   },
-  quotations: { monthlyRate: leftOutOfRate, quotationNo: givenLater },
+  quotations: {
+    monthlyRate: leftOutOfRate,
+    quotationItemsWithSSG: otherThanSaved('The salary or the rate of ESI has changed since.', offeredIn),
+    quotationNo: givenLater,
+  },
   resources: { visibleExpr: () => onlyTidies },
 }
 
@@ -102,6 +116,10 @@ function hasLeft(form: RecordForm): boolean {
   return Boolean(left) && left! < today!
 }
 
+function rateOfPolicy(usual: number): HintOf {
+  return (form, field) => (numberOf(form.value(fieldPath(field))) === usual ? 'Payslips take the rate of "Business Policy".' : undefined)
+}
+
 function missingForRepayment(form: RecordForm, field: FieldDef): string | undefined {
   const isLent = numberOf(form.value('attributes.customFields.advance')) > 0
   return isLent && !numberOf(form.value(fieldPath(field))) ? 'Nothing is kept back from the pay until you enter this.' : undefined
@@ -122,12 +140,20 @@ function missingForAmounts(form: RecordForm, field: FieldDef): string | undefine
 }
 
 /** Amounts follow the contract and the products, also those of an invoice that the customer has already. */
-function otherThanSaved(form: RecordForm, field: FieldDef): string | undefined {
-  const path = fieldPath(field)
-  const saved = form.storedValue(path)
-  const isSame = Math.abs(numberOf(form.value(path)) - numberOf(saved)) < 0.01
-  if (form.isNew || isSame || form.hasChanges()) return undefined
-  return `Saved with ${displayFilters().number!(numberOf(saved), 2)}. The contract or a product has changed since.`
+function otherThanSaved(reason: string, amountOf: (value: unknown) => number = numberOf): HintOf {
+  return (form, field) => {
+    // Texts compute the lines of a list in place.
+    void form.revision
+    const path = fieldPath(field)
+    const saved = amountOf(form.storedValue(path))
+    const isSame = Math.abs(amountOf(form.value(path)) - saved) < 0.01
+    if (form.isNew || isSame || form.hasChanges()) return undefined
+    return `Saved with ${displayFilters().number!(saved, 2)}. ${reason}`
+  }
+}
+
+function offeredIn(lines: unknown): number {
+  return sumOf(linesOf(lines as Values[] | null), 'totalProductsAmountAfterServiceCharge')
 }
 
 const leftOut = { da: 'dearness allowance', tea: 'tea', food: 'food', shoe: 'shoes' }

@@ -21,3 +21,10 @@ export async function widestLine(pdf: Uint8Array): Promise<number> {
   const ends = items.map((item) => ('str' in item && item.str.trim() ? item.transform[4] + item.width : 0))
   return Math.max(...ends) / page.getViewport({ scale: 1 }).width
 }
+
+/** In points, as they come out of the printer. */
+export async function smallestLetter(pdf: Uint8Array): Promise<number> {
+  const document = await getDocument({ data: new Uint8Array(pdf), verbosity: 0 }).promise
+  const { items } = await (await document.getPage(1)).getTextContent()
+  return Math.min(...items.flatMap((item) => ('str' in item && item.str.trim() ? Math.abs(item.transform[3]) : [])))
+}

@@ -4,12 +4,13 @@
  */
 import type { FolderPlan } from 'server/records/folder-plan'
 import { addressBook } from './address-book'
+import { businessPolicy } from './business-policy'
 import { employees } from './employees'
 import type { FolderWork } from './folder-work'
 import { partners } from './partners'
 
 /** By the id of a folder, or by the kind of which it is. */
-const works: Record<string, FolderWork> = { employees, partners, addressbook: addressBook }
+const works: Record<string, FolderWork> = { employees, partners, addressbook: addressBook, businesspolicy: businessPolicy }
 
 const none: FolderWork = {}
 

@@ -293,6 +293,20 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
     expect(await upload('partners', customers('quay.test'))).toEqual([expect.stringContaining('Quay is here already'), 'end'])
   })
 
+  it('takes two men of one name with one telephone for two, where their papers differ', async () => {
+    const people = (...papers: (string | null)[]): Rows => ({
+      a: [['Employee Name', 'Mobile', 'Aadhar No'], ...papers.map((paper) => ['Ajay Lal', '98555 55555', paper])],
+    })
+    expect(await upload('employees', people('3234 5678 9012'))).toEqual(['* Row 2: Ajay Lal', 'end'])
+    const [{ id }] = await boss.list('employees', { employeeName: 'Ajay Lal' })
+    const known = `Row 3: Ajay Lal is here already, with the number ${id}. Change that record.`
+    expect(await upload('employees', people('3234 5678 9013', null))).toEqual([
+      `* Row 2: Ajay Lal. Another of this name has the number ${id}.`,
+      known,
+      'end',
+    ])
+  })
+
   it('takes the sites of a line from its customer, whatever their letters', async () => {
     await boss.apply('partners', 'create', null, { name: 'Mill', groups: ['customers'], locationItems: [{ locationCode: 'Dock 4' }] })
     const sheet = (site: string) => ({

@@ -22,8 +22,11 @@ export interface Namesakes {
   keysOf(cells: Cells): string[]
 }
 
+/** A family may share these, so they tell something only where nobody knows more. */
+const addresses = ['mobile', 'email', 'emailId']
+
 /** Everybody has his own. */
-const ownNumbers = ['aadharNo', 'panNo', 'uanNo', 'esicNo', 'pfNo', 'bankAcNo', 'mobile', 'email', 'emailId', 'code']
+const ownNumbers = ['aadharNo', 'panNo', 'uanNo', 'esicNo', 'pfNo', 'bankAcNo', 'code', ...addresses]
 
 /** Without a number two guards of one name may be two people. Of two such customers nobody could tell which is meant. */
 const namedOnce = ['partners', 'products']
@@ -83,5 +86,7 @@ const numbersIn = (texts: [string, string][]) =>
 
 function isSame(one: Known['numbers'], other: Known['numbers'], isNamedOnce: boolean): boolean {
   const both = [...one.keys()].filter((id) => other.has(id))
-  return both.length ? both.some((id) => one.get(id) === other.get(id)) : isNamedOnce
+  const papers = both.filter((id) => !addresses.includes(id))
+  const telling = papers.length ? papers : both
+  return telling.length ? telling.some((id) => one.get(id) === other.get(id)) : isNamedOnce
 }

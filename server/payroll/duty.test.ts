@@ -9,7 +9,7 @@ type Values = Record<string, unknown>
 const record = (id: number, customFields: Values, own: Values = {}): any => ({ id, ...own, attributes: { customFields } })
 const guard = record(1, {})
 const shift = (shiftCode: string, inTime: string, outTime: string) => ({ locationCode: 'gate', shiftCode, inTime, outTime })
-const customerRow = record(2, { shiftItems: [shift('E', '0360', '0840'), shift('L', '0840', '1080'), shift('N', '1320', '0360')] })
+const shiftItems = [shift('E', '0360', '0840'), shift('L', '0840', '1080'), shift('N', '1320', '0360')]
 const dateOf = (month: string, date: number) => `${month}-${String(date).padStart(2, '0')}`
 
 interface Case {
@@ -22,6 +22,7 @@ interface Case {
   unpaid?: boolean
   attendance?: Values[]
   terms?: Values
+  customer?: Values
   /** What differs in the runs of the first contract. */
   run?: Values
   /** Further allocations under the first contract, each by what differs in its run. */
@@ -30,7 +31,18 @@ interface Case {
 
 const lastDay = (month: string) => new Date(Date.UTC(Number(month.slice(0, 4)), Number(month.slice(5)), 0)).getUTCDate()
 
-function dutyIn({ month = '2026-08', policy, spans, leaves = [], holidays = [], attendance = [], terms, unpaid, ...given }: Case) {
+function dutyIn({
+  month = '2026-08',
+  policy,
+  spans,
+  leaves = [],
+  holidays = [],
+  attendance = [],
+  terms,
+  customer,
+  unpaid,
+  ...given
+}: Case) {
   const end = lastDay(month)
   const range = ([first, last]: [number, number]) => ({ min: day(dateOf(month, first)), max: day(dateOf(month, Math.min(last, end))) })
   const place = { employeeId: [guard], designation: [{ id: 5 }], locationCode: 'gate' }
@@ -39,7 +51,7 @@ function dutyIn({ month = '2026-08', policy, spans, leaves = [], holidays = [], 
     const runs = [run, ...(index === 0 ? (given.besides ?? []) : []).map((other) => ({ ...run, ...other }))]
     return {
       contractRow: record(10 + index, { contractPeriod: range([1, end]), payrollDaysPolicy: policy, ...terms }),
-      customerRow,
+      customerRow: record(2, { shiftItems, ...customer }),
       alcRows: runs.map((own, at) => record(20 + index + 100 * at, { ...place, allocationPeriod: [own] })),
       attRows: attendance.map(({ date, ...values }, at) =>
         record(30 + at, { ...place, shiftCode: 'E', shiftType: 'regular', ...values }, { txnDate: day(dateOf(month, date as number)) }),
@@ -121,6 +133,43 @@ describe.each(policies)('under the policy %s', (policy) => {
     ).toEqual([0, 0])
     expect(extra([{ date: 12, attendanceType: 'A' }])).toEqual([-1, 0])
   })
+})
+
+const sunday = { min: day('2026-08-09'), max: day('2026-08-09'), shiftCode: 'L', shiftType: 'overtime' }
+const late = { date: 9, attendanceType: 'P', shiftCode: 'L', shiftType: 'overtime', inTime: '0840', outTime: '1080' }
+
+describe.each<[string, Case]>([
+  ['of an ordinary month', {}],
+  ['with holidays, one of them on a rest day', { holidays: [5, 16, 26] }],
+  ['with overtime on a Sunday', { besides: [sunday] }],
+  ['with overtime on a Sunday, recorded with its times', { besides: [sunday], attendance: [late] }],
+  ['at a customer whose guards rest on Mondays', { customer: { weeklyRestPolicy: 'everyMonday' }, holidays: [6, 24] }],
+])('a salary stands for the same days %s, whenever somebody comes or leaves', (_name, given) => {
+  it.each(policies)('%s', (policy) => {
+    const payrollDays = (...spans: [number, number][]) => dutyIn({ policy, spans, ...given }).payrollDays
+    const all = payrollDays([1, 31])
+    const parts = [payrollDays([1, 10]), payrollDays([11, 31]), payrollDays([1, 10], [20, 25])]
+    expect(parts).toEqual([all, all, all])
+  })
+})
+
+it('staff that joins within the month has its payroll days as well', () => {
+  const businessRow = record(3, { payrollDaysPolicy: 'daysOfMonthExceptWeeklyRestDaysAndHolidays' })
+  const deployment = { month: '08', year: '2026', timezone: '+05:30', businessRow, holidays: { [day('2026-08-05')]: {} }, contracts: [] }
+  const staff = [record(1, {}), record(2, { dateOfJoining: day('2026-08-20') })].map((employeeRow) => ({ employeeRow }))
+  const duties = dutiesOf(deployment as unknown as Deployment, staff)
+  expect(duties.map((duty) => [daysIn(duty.allocations[0].days), payrollDaysOf(duty.allocations[0], duty)])).toEqual([
+    [25, 25],
+    [10, 25],
+  ])
+})
+
+it('overtime on a rest day takes nothing from the salary', () => {
+  const { allocations } = dutyIn({ policy: 'daysOfMonth', besides: [sunday], attendance: [late] })
+  expect(allocations.map(({ days }) => [daysIn(days), overtimeIn(days)])).toEqual([
+    [31, 0],
+    [0, 4],
+  ])
 })
 
 it('a flat number of days counts work, holidays and leave on workdays', () => {

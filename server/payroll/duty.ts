@@ -69,7 +69,7 @@ export function dutiesOf(deployment: Deployment, staff: StaffMember[] = []): Dut
   const recorded = [...deployment.contracts.flatMap(({ attRows }) => attRows), ...staff.flatMap(({ attRows }) => attRows ?? [])]
   const records: Records = new Map(recorded.map((record) => [record.id, valuesOf(record as RecordOf<'attendance'>)]))
   const people = grouped([...allocated, ...ofStaff], ({ sheet }) => sheet.employeeId)
-  return [...people.values()].map((allocations) => countDays(allocations, records))
+  return [...people.values()].map((allocations) => countDays(allocations, records, deployment.holidays))
 }
 
 interface Entry {
@@ -81,7 +81,7 @@ interface Entry {
 
 type Records = Map<unknown, ValuesOf<'attendance'>>
 
-function countDays(allocations: AllocationDuty[], records: Records): Duty {
+function countDays(allocations: AllocationDuty[], records: Records, holidays: Deployment['holidays']): Duty {
   const employee = allocations[0].sheet.employeeRow as RecordOf<'employees'>
   const days = Object.values(allocations[0].sheet.days)
   const [rest, holiday] = [new OffDays(), new OffDays()]
@@ -91,13 +91,14 @@ function countDays(allocations: AllocationDuty[], records: Records): Duty {
   for (const entries of entriesOn.values()) {
     for (const entry of entries.filter(({ code }) => code === 'P')) countWork(entry)
     // Leave, rest and holiday count once, whatever somebody is allocated for besides.
-    const first = entries.find(({ day }) => day.alcShiftType === 'regular')
+    const first = entries.find(isRegular)
     if (first) judgeDay(first)
   }
   // Who was there on no day at all has earned no rest.
   if (counted.size) payOffDays()
   const ncpDays = days.filter(({ dt, dtString }) => isEmployed(employee, dt) && !counted.has(dtString)).length
-  return { employee, allocations, ncpDays, rest: rest.all().length, holiday: holiday.all().length }
+  const apart = offDaysApart([...entriesOn], holidays)
+  return { employee, allocations, ncpDays, rest: rest.all().length + apart.rest, holiday: holiday.all().length + apart.holiday }
 
   function count({ allocation, day }: Entry, kind: DutyDay['kind'], part = 1, overtimeHrs = 0) {
     counted.add(day.dtString)
@@ -151,7 +152,28 @@ function countDays(allocations: AllocationDuty[], records: Records): Duty {
   }
 }
 
+const isRegular = ({ day }: Entry) => day.alcShiftType === 'regular'
+
 const isHoliday = ({ day }: Entry) => day.projectedAttType === 'H'
+
+/**
+ * The rest days and holidays of the days without a regular shift. A salary is meant for the whole month, so each of its days is
+ * worth the same to whoever comes later or leaves. Where he is nowhere, he rests as at his last post, or as at his first.
+ */
+function offDaysApart(days: [string, Entry[]][], holidays: Deployment['holidays']): Record<'rest' | 'holiday', number> {
+  const apart = { rest: 0, holiday: 0 }
+  let post = days.flatMap(([, entries]) => entries.find(isRegular) ?? [])[0]
+  if (!post) return apart
+  for (const [dtString, entries] of days) {
+    const regular = entries.find(isRegular)
+    post = regular ?? post
+    if (regular) continue
+    const { dow, weeklyRestPolicy } = post.allocation.sheet.days[dtString]
+    if (weeklyRestPolicyMap[weeklyRestPolicy ?? ''] === dow) apart.rest++
+    else if (holidays[dtString] != null) apart.holiday++
+  }
+  return apart
+}
 
 const unpaidCodes = new Set<string | null | undefined>(['A', 'LWP', '', null, undefined])
 
@@ -201,7 +223,7 @@ const noWork = { inTime: null, outTime: null, workingHrs: 0, overtimeHrs: 0, wor
 
 /**
  * A record tells about the whole day, so of the allocations that it belongs to only one counts. Where it only confirms a shift,
- * the others are worked as planned.
+ * the others are worked as planned, and overtime on a day off leaves it a day off.
  */
 function tellsOf(entry: Entry, allocated: Entry[], records: Records): Entry[] {
   const { day } = entry
@@ -211,7 +233,8 @@ function tellsOf(entry: Entry, allocated: Entry[], records: Records): Entry[] {
   if (meant === entry) return [entry]
   const { inTime, outTime } = records.get(day.attRecId) ?? {}
   const confirms = meant.code === 'P' && meant.day.alcShiftCode === meant.day.shiftCode && !inTime && !outTime
-  return confirms ? [asPlanned(entry)] : []
+  const isOff = ['R', 'H'].includes(day.projectedAttType ?? '') && !isRegular(meant)
+  return confirms || isOff ? [asPlanned(entry)] : []
 }
 
 /** Nothing was recorded about him: what the code says, at the times for which he is allocated. */

@@ -1,4 +1,5 @@
 /** Provident fund and state insurance: once a person, on the sum of what he earned wherever he is insured. */
+import { usualEsiRates } from 'core/brxl/extensions/esi-rates'
 import type { RecordOf, ValuesOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { roundMoney, roundUp, sumOf } from './money'
@@ -86,9 +87,6 @@ interface StateInsurance {
   wages: number[]
 }
 
-/** The percentages that are set where nobody has chosen any. */
-const usual = { employee: 1.75, employer: 4.75 }
-
 export function stateInsurance(
   works: InsuredWork[],
   employee: ValuesOf<'employees'>,
@@ -132,8 +130,8 @@ function percentagesOf({ terms, district }: InsuredWork, employee: ValuesOf<'emp
   const chosen = (own: number | undefined, unchanged: number) => (own === undefined || own === unchanged ? undefined : own)
   return (
     byLaw && {
-      employee: chosen(employee.esiPercentage, usual.employee) ?? byLaw.employee,
-      employer: chosen(terms.esiEmpPercentage, usual.employer) ?? byLaw.employer,
+      employee: chosen(employee.esiPercentage, usualEsiRates.employee) ?? byLaw.employee,
+      employer: chosen(terms.esiEmpPercentage, usualEsiRates.employer) ?? byLaw.employer,
     }
   )
 }

@@ -74,13 +74,14 @@ export async function provisionBusiness(system: System, db: Db, business: NewBus
     [id],
   )
   await storeGroups(db, id, groups)
-  await system.inFirm(id, (firm) => addFirstPerson(firm, business), { createdBy: administrator.id, db })
-  if (administrator.mobileVerified) await proveNumber(db, administrator.id)
   await storeRecords(
     db,
     business,
     Object.entries(records).flatMap(([type, seeded]) => seeded.map((record) => ({ type, ...record }))),
   )
+  // Reads the settings, of which groups and policies are a part.
+  await system.inFirm(id, (firm) => addFirstPerson(firm, business), { createdBy: administrator.id, db })
+  if (administrator.mobileVerified) await proveNumber(db, administrator.id)
 }
 
 type Entry = { application: string; type: string; id: string; value: unknown }

@@ -15,6 +15,7 @@ it('gives a new business its folders, options, numbers, groups and first records
   expect(own('resources', 'datasource').year.data.at(-1)).toMatchObject({ id: String(comingYear()) })
   expect(own('resources', 'profile').profile).toEqual({ name: 'new-firm Ltd', bxhandle: 'new-firm' })
   expect(own('resources', 'chart').attendance).toHaveLength(2)
+  expect(own('resources', 'policy')).toMatchObject({ esiEmployerPercentage: expect.stringContaining('4.75') })
   expect(bsettings.groups.groups.list).toEqual(expect.arrayContaining(['admin', 'team', 'guards', 'sales-manager']))
   expect([await count('district'), await count('businessdocs'), await count('groups')]).toEqual([719, 3, 10])
   const [district] = (await boss.post('/txn/list', { filters: { doctypeId: 'district' }, controlParams: { limit: 1 } })).body.result

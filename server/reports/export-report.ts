@@ -183,7 +183,9 @@ async function writePdf({ session, config, heading, answer }: Exported): Promise
   if (config.reportType === 'predefined') {
     const data = { rows: answer, env, vyxUtility, config }
     const text = vyxTemplate.processLodashTemplate(config.displayProperties?.bodyTemplate, data, { html: true })
-    return pdfOf(title + unclipped + text, { ...asked, ...pageFor(cols.length) })
+    // The register of attendance has a column for each day besides.
+    const paper = config.dataSource === 'attendancesheets' ? 'A3' : 'A4'
+    return pdfOf(title + unclipped + text, { ...asked, ...pageFor(cols.length), paper })
   }
   const rows = answer as ReportRow[]
   const shown = cols.filter(({ show }) => show === true)

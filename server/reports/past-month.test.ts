@@ -121,6 +121,30 @@ it('both registers of salaries have everybody, also who works for no contract, a
   expect([linesOf(again), again[0]['sum[Net Salary]']]).toEqual([everybody, byPerson[0]['sum[Net Salary]']])
 })
 
+it('older firms get the register and the return of state insurance as they are now, but for what they have changed', async () => {
+  const { businessId } = works.boss
+  const store = (id: string, value: object) =>
+    test.system.db.rows(
+      `update applications.settings set value = $3 where owner_business_id = $1 and setting_type = 'report' and entry_id = $2`,
+      [businessId, id, JSON.stringify(value)],
+    )
+  const [register, insurance] = await Promise.all(['monthlyConsolidatedSalaryRegister', 'esicStatutoryReport'].map(seeded))
+  const before: Record<string, object> = {
+    Designation: { expr: 'employeeId.designation.id', type: 'number' },
+    ESI: { header: 'ESI(1.75%)' },
+  }
+  const cols = register.projections!.cols.map((column) => ({ ...column, ...before[column.header] }))
+  await store('monthlyConsolidatedSalaryRegister', { ...register, projections: { cols } })
+  const filters = 'payslipStatus == "approved" and month == getCurrentMonth() and year == getCurrentYear()'
+  await store('esicStatutoryReport', { ...insurance, filters })
+  const own = { ...insurance, filters: `${filters} and esi > 0`, projections: { cols: [{ header: 'ESI(1.75%)', expr: 'esi + 1' }] } }
+  await store('ESICMonthlyStatement', own)
+  const { sql } = migrations().find(({ name }) => name.endsWith('-registers-and-insurance'))!
+  for (const statement of sql.split(/;\n/).filter((text) => text.trim())) await test.system.db.rows(statement)
+  const ids = ['monthlyConsolidatedSalaryRegister', 'esicStatutoryReport', 'ESICMonthlyStatement']
+  expect(await Promise.all(ids.map(seeded))).toEqual([register, insurance, own])
+})
+
 describe('the file of the provident fund', () => {
   const july = { month: '07', year: '2026' }
   const cases = [

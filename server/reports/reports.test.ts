@@ -4,7 +4,7 @@ import { vyxUtility } from 'core/utils/vyx-utility'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import readXlsxFile from 'read-excel-file/node'
 import { testEngines } from 'server/db/testing'
-import { pdfTexts, widestLine } from 'server/documents/testing'
+import { pdfTexts, smallestLetter, widestLine } from 'server/documents/testing'
 import { openTestServer, type TestClient, type TestServer } from 'server/http/testing'
 import { openWorks } from 'server/payroll/testing'
 import { configure, joinAs, store } from 'server/records/testing'
@@ -234,24 +234,27 @@ describe.each(testEngines)('reports on %s', (engine) => {
     })
   })
 
-  it('tells state insurance who left this month, and nothing of who left before', async () => {
-    const [left, gone] = await keep('employees', [
+  it('tells state insurance who left this month, nothing of who left before, and names nobody who was never insured', async () => {
+    const [left, gone, numbered, uninsured] = await keep('employees', [
       {
         employeeName: 'Left',
         reasonOfLeavingForEsi: '2',
         dateOfLeaving: '2027-02-28T18:30:00.000Z',
       },
       { employeeName: 'Gone', reasonOfLeavingForEsi: '2', dateOfLeaving: '2020-08-18T18:30:00.000Z' },
+      { employeeName: 'Numbered', esicNo: '3112345678' },
+      { employeeName: 'Uninsured', esicNo: '' },
     ])
-    await keep(
-      'payslips',
-      [left, gone].map((id) => ({ ...ofThisMonth, payslipType: 'regular', employeeId: [id], esiSalary: 10 })),
-    )
+    const paid = { ...ofThisMonth, payslipType: 'regular' }
+    await keep('payslips', [
+      ...[left, gone].map((id) => ({ ...paid, employeeId: [id], esiSalary: 10 })),
+      ...[numbered, uninsured].map((id) => ({ ...paid, employeeId: [id], esiSalary: 0, attendanceDays: 0 })),
+    ])
     const file: any = await exported(await seeded('esicStatutoryReport'), { exportType: 'csv' })
     const lines = file.text.split('\r\n')
     expect(lines[0]).toBe('\ufeff"Business Name : acme Ltd"')
-    expect(lines.at(-2)).toMatch(/^"4";"";"Left";"";"10";"\d";"01-03-2027"$/)
-    expect(lines.at(-1)).toBe('"5";"";"Gone";"";"10";"0";""')
+    expect(lines[2]).toMatch(/^"1";"";"Left";"";"10";"\d";"01-03-2027"$/)
+    expect(lines.slice(3)).toEqual(['"2";"";"Gone";"";"10";"0";""', '"3";"3112345678";"Numbered";"0";"0";"0";""'])
   })
 
   it('shows nobody more than his lists do', async () => {
@@ -609,6 +612,7 @@ it('shows the office who was on duty on a day and what proves it, and a guard hi
   const { body: paper } = await boss.post('/reports/export', { config: register, exportParams: { exportType: 'pdf' } })
   const { rawPayload: pdf } = await test.server.inject({ url: new URL(paper.url).pathname })
   expect((await pdfTexts(pdf))[0]).toMatch(/26 ?27 ?28/)
+  expect(await smallestLetter(pdf)).toBeGreaterThan(7)
   expect(await widestLine(pdf)).toBeLessThan(1)
 
   // The customer has taken the folder, and works with nothing else.

@@ -77,7 +77,9 @@ async function fillOnce({ system, session, folder, reqId }: FillingRun, turn: Tu
     open: await inFirm(db, (firm) => readOpenPlaces(firm, month, contractIds)),
   }))
   if (!open.places.some(({ isWanted }) => isWanted)) return { ids: [], message: nobodyWanted(month) }
-  if (!open.places.some(({ missing }) => missing.some(Boolean))) return { ids: [], message: 'Every place is filled already.' }
+  if (!open.places.some(({ missing }) => missing.some(Boolean))) {
+    return { ids: [], message: stillOpen(open, [], month) || 'Every place is filled already.' }
+  }
   report(20)
   const assignments = await inThread<Assignment[]>('planMonth', plainMonth(open))
   report(40)
@@ -160,8 +162,8 @@ const nobodyWanted = (month: PayMonth) =>
 /** "Dock 4, Guard, N: 1 missing from 19 to 31 August", a place a line, and what to do where nobody could go. */
 function stillOpen({ places }: OpenMonth, assignments: Assignment[], month: PayMonth): string {
   const filled = grouped(assignments, ({ place }) => place)
-  const lines = places.flatMap(({ missing, locationCode, designation, shiftCode }, index) => {
-    const left = [...missing]
+  const lines = places.flatMap(({ missing, missed, locationCode, designation, shiftCode }, index) => {
+    const left = [...missed, ...missing.slice(missed.length)]
     for (const { day } of filled.get(index) ?? []) left[day]--
     const gaps = runsOf(left.map((count) => count || undefined)).map(({ first, last, value }) => {
       const days = first === last ? `on ${first + 1}` : `from ${first + 1} to ${last + 1}`

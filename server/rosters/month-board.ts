@@ -12,8 +12,15 @@ export interface Place {
   missing: number[]
   /** Nothing is known about the times of some shifts. */
   times?: Times
-  /** Who can take it. The lowest rank goes first. */
-  candidates: { guard: number; rank: number }[]
+  candidates: Candidate[]
+}
+
+/** Who can take a place. The lowest rank goes first. */
+export interface Candidate {
+  guard: number
+  rank: number
+  /** How many days he was there lately, in this shift. */
+  days: number
 }
 
 export interface Guard {
@@ -47,16 +54,13 @@ export function createMonthBoard({ places, guards }: MonthToPlan) {
   const given = guards.map(() => new Map<number, number>())
   const shifts = guards.map((guard) => grouped(guard.shifts, ({ day }) => day))
   const worked = guards.map(({ away }, guard) => [...shifts[guard].keys()].filter((day) => day in away).length)
-  const suitable = [...new Set(places.flatMap(({ candidates }) => candidates.map(({ guard }) => guard)))]
   const steps: (Assignment & { isGiven: boolean })[] = []
 
   return {
     missing,
     /** How many days of the month each guard works. */
     worked,
-    /** Without anybody who is free on that day no exchange can help. */
-    isSomebodyFree: (day: number) =>
-      suitable.some((guard) => !guards[guard].away[day] && !shifts[guard].has(day) && !given[guard].has(day)),
+    isFree: (guard: number, day: number) => !guards[guard].away[day] && !shifts[guard].has(day) && !given[guard].has(day),
     placeOf: (guard: number, day: number) => given[guard].get(day),
     /** Whether the days that are no part of this plan let him take the place. */
     fits(guard: number, place: number, day: number): boolean {

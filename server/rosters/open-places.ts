@@ -1,6 +1,6 @@
 /** What the contracts of a month still lack, and who could fill it. */
 import type { RecordOf } from 'core/brxl/records'
-import { getShiftItem } from 'core/utils/vyx-payroll-engine/customer-shifts'
+import { customerOf, getShiftItem } from 'core/utils/vyx-payroll-engine/customer-shifts'
 import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
@@ -12,7 +12,7 @@ import { placeKey } from './attendance-days'
 import { guardsOf, timesOf } from './guards'
 import type { Guard, MonthToPlan, Place } from './month-board'
 import { calendarOf, type MonthCalendar } from './month-calendar'
-import { pinsOf, rankOf } from './suitability'
+import { pinsOf, rankOf, stayOf } from './suitability'
 
 type Contract = RecordOf<'contracts'>
 type Allocation = RecordOf<'allocation'>
@@ -27,11 +27,15 @@ interface Post {
   qty: number
   /** The allocations to this contract, site and designation, by their guards. */
   rows: Map<number | undefined, Allocation[]>
+  /** Those before the contract was renewed as well. */
+  known: Map<number | undefined, Allocation[]>
 }
 
 export interface OpenPlace extends Post, Place {
   /** Whether the contract wants anybody there in the month. */
   isWanted: boolean
+  /** How many people nobody has planned for each day that is over. Nobody is sent there any more. */
+  missed: number[]
 }
 
 export interface OpenMonth extends MonthToPlan {
@@ -55,29 +59,55 @@ export async function readOpenPlaces(firm: Firm, month: PayMonth, contractIds: n
   const absences = grouped(daysAway.filter(isAbsence), (row) => placeKey(valuesOf(row)))
   const guards = guardsOf(calendar, { employees, allocations, leaves, leaveDays })
   const rowsOf = grouped(allocations, (row) => idOf(valuesOf(row).contractId))
-  const posts = contracts.flatMap((contract) => postsOf(contract, rowsOf.get(contract.id) ?? []))
-  const pins = pinsOf(running)
+  const earlierRows = rowsBeforeRenewals([...rowsOf.values()], calendar)
+  const posts = contracts.flatMap((contract) => postsOf(contract, rowsOf.get(contract.id) ?? [], earlierRows(contract)))
+  const begins = calendar.days[0]
+  const goingOn = running.flatMap((contract) => [...(rowsOf.get(contract.id) ?? []), ...earlierRows(contract)])
+  const lastPlaces = goingOn.filter((row) => stayOf([row], begins).ago === 0)
+  const before = { begins, pins: pinsOf(running), lastPlaces: grouped(lastPlaces, employeeOf) }
+  const employed = guardsOf(calendar, { employees, allocations: [], leaves: [], leaveDays: [] })
   const places: OpenPlace[] = []
   for await (const [, post] of inTurns(posts)) {
-    const { contract, locationCode, shiftCode } = post
+    const { contract, locationCode, shiftCode, known } = post
+    const daysThere = (guard: number) => stayOf(known.get(guards[guard].id) ?? [], begins, shiftCode).days
     const wanted = wantedAt(post, calendar)
     const missing = missingAt(post, wanted, { ...calendar, guards, absences })
-    missing.fill(0, 0, firstOpenDay(rowsOf.get(post.contract.id) ?? [], calendar))
+    const today = firstOpenDay(rowsOf.get(post.contract.id) ?? [], calendar)
+    missing.fill(0, 0, today)
+    // Who was sick on a day that is over was planned there all the same.
+    const missed = today ? missingAt(post, wanted, { ...calendar, guards: employed, absences: new Map() }).slice(0, today) : []
     // Of thousands of people nobody is looked at for a place that is filled.
-    const ranks = missing.some(Boolean) ? employees.map((employee) => rankOf(employee, post, pins)) : []
+    const ranks = missing.some(Boolean) ? employees.map((employee) => rankOf(employee, { ...post, rows: known }, before)) : []
     places.push({
       ...post,
       isWanted: wanted.some(Boolean),
       missing,
+      missed,
       times: timesOf(getShiftItem(firstPicked(valuesOf(contract).customerId), locationCode, shiftCode)),
-      candidates: ranks.flatMap((rank, guard) => (rank ? [{ guard, rank }] : [])),
+      candidates: ranks.flatMap((rank, guard) => (rank ? [{ guard, rank, days: daysThere(guard) }] : [])),
     })
   }
   return { days: calendar.days, guards, places }
 }
 
+const employeeOf = (row: Allocation) => idOf(valuesOf(row).employeeId)
+
+/** Finds the allocations under contracts of the same customer that ended before a contract began. */
+function rowsBeforeRenewals(rowsOfContracts: Allocation[][], { spanOf }: MonthCalendar) {
+  const ended = rowsOfContracts.map((rows) => {
+    const values = valuesOf(rows[0])
+    const [, last] = spanOf(valuesOf(firstPicked(values.contractId)).contractPeriod)
+    return { rows, customer: customerOf(values)?.id, last }
+  })
+  return (contract: Contract) => {
+    const { customerId, contractPeriod } = valuesOf(contract)
+    const [first] = spanOf(contractPeriod)
+    return ended.filter(({ customer, last }) => customer === idOf(customerId) && last < first).flatMap(({ rows }) => rows)
+  }
+}
+
 /** Lines that do not say where, as what and when somebody works ask for nobody. */
-function postsOf(contract: Contract, allocations: Allocation[]): Post[] {
+function postsOf(contract: Contract, allocations: Allocation[], earlier: Allocation[]): Post[] {
   const posts = (valuesOf(contract).contractItems ?? []).flatMap((line) => {
     const [locationCode, shiftCode, designation] = [idOf(line.locationCode), idOf(line.shiftCode), firstPicked(line.designation)]
     return locationCode && shiftCode && designation ? [{ locationCode, shiftCode, designation, qty: line.qty ?? 0 }] : []
@@ -85,12 +115,13 @@ function postsOf(contract: Contract, allocations: Allocation[]): Post[] {
   const same = grouped(posts, ({ locationCode, shiftCode, designation }) => JSON.stringify([locationCode, shiftCode, designation.id]))
   return [...same.values()].map((lines) => {
     const [{ locationCode, designation }] = lines
-    const own = allocations.filter((row) => {
+    const isHere = (row: Allocation) => {
       const values = valuesOf(row)
       return values.locationCode === locationCode && idOf(values.designation) === designation.id
-    })
-    const rows = grouped(own, (row) => idOf(valuesOf(row).employeeId))
-    return { ...lines[0], contract, rows, qty: lines.reduce((sum, { qty }) => sum + qty, 0) }
+    }
+    const rows = grouped(allocations.filter(isHere), employeeOf)
+    const known = grouped([...earlier, ...allocations].filter(isHere), employeeOf)
+    return { ...lines[0], contract, rows, known, qty: lines.reduce((sum, { qty }) => sum + qty, 0) }
   })
 }
 

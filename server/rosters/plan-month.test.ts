@@ -10,8 +10,8 @@ const place = (times: Place['times'], candidates: number[] | Record<number, numb
   times,
   missing,
   candidates: Array.isArray(candidates)
-    ? candidates.map((guard) => ({ guard, rank: 3 }))
-    : Object.entries(candidates).map(([guard, rank]) => ({ guard: Number(guard), rank })),
+    ? candidates.map((guard) => ({ guard, rank: 3, days: 0 }))
+    : Object.entries(candidates).map(([guard, rank]) => ({ guard: Number(guard), rank, days: 0 })),
 })
 const guard = (id: number, away: number[] = [], shifts: Guard['shifts'] = []): Guard => ({
   id,
@@ -75,6 +75,11 @@ describe('planning a month', () => {
       // Only 1 can take the early shift of the third day, and he has the nights.
       { guards: [guard(1), guard(2)], places: [place(night, { 0: 1, 1: 3 }), place(early, [0], [0, 0, 1, 0])] },
       ['1 2 2 1', '- - 1 -'],
+    ],
+    [
+      'takes nobody from his site while two others can change places',
+      { guards: [guard(1), guard(2), guard(3)], places: [place(early, { 0: 4, 1: 4 }), place(early, { 0: 4, 2: 6 })] },
+      ['2 2 2 2', '1 1 1 1'],
     ],
     [
       'fills what it can when there are too few',

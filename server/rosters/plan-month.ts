@@ -2,22 +2,31 @@
  * Finds people for the open places of a month. Who suits a place best takes it on all days on which he can. Where that leaves a
  * hole, people change places until no exchange helps any more.
  */
-import { type Assignment, createMonthBoard, type MonthBoard, type MonthToPlan } from './month-board'
+import { grouped } from 'core/utils/vyx-utility/grouped'
+import { type Assignment, type Candidate, createMonthBoard, type MonthBoard, type MonthToPlan } from './month-board'
+import { wantedElsewhere } from './suitability'
 
 export function planMonth(month: MonthToPlan): Assignment[] {
   const board = createMonthBoard(month)
-  const ranks = new Set(month.places.flatMap(({ candidates }) => candidates.map(({ rank }) => rank)))
-  for (const rank of [...ranks].sort((a, b) => a - b)) {
-    for (const place of month.places.keys()) giveWhole(month, board, place, rank)
-  }
-  exchange(month, board)
+  const spare = month.places.map((place) => ({ ...place, candidates: place.candidates.filter(({ rank }) => rank < wantedElsewhere) }))
+  const isAnybodyWanted = spare.some(({ candidates }, place) => candidates.length < month.places[place].candidates.length)
+  for (const places of isAnybodyWanted ? [spare, month.places] : [spare]) fillPlaces({ ...month, places }, board)
   return board.assignments()
 }
 
-/** Each guard gets all open days of the place that he can take. Who works least comes first. */
-function giveWhole({ places, guards }: MonthToPlan, board: MonthBoard, place: number, rank: number) {
-  const suitable = places[place].candidates.filter((each) => each.rank === rank).map(({ guard }) => guard)
-  const left = new Set(suitable.sort((a, b) => guards[a].id - guards[b].id))
+function fillPlaces(month: MonthToPlan, board: MonthBoard) {
+  const ranked = month.places.map(({ candidates }) => grouped(candidates, ({ rank }) => rank))
+  const ranks = new Set(ranked.flatMap((candidates) => [...candidates.keys()]))
+  for (const rank of [...ranks].sort((a, b) => a - b)) {
+    for (const [place, candidates] of ranked.entries()) giveWhole(month, board, place, candidates.get(rank) ?? [])
+  }
+  exchange(month, board)
+}
+
+/** Each guard gets all open days of the place that he can take. Who works least comes first, then who was there longer. */
+function giveWhole({ guards }: MonthToPlan, board: MonthBoard, place: number, suitable: Candidate[]) {
+  const sorted = suitable.sort((a, b) => b.days - a.days || guards[a.guard].id - guards[b.guard].id)
+  const left = new Set(sorted.map(({ guard }) => guard))
   const isFree = (guard: number, day: number) => board.fits(guard, place, day) && !board.daysInTheWay(guard, place, day).length
   for (;;) {
     const open = openDays(board.missing[place])
@@ -42,6 +51,7 @@ const mostTries = 20_000_000
 
 function exchange({ places }: MonthToPlan, board: MonthBoard) {
   const candidates = places.map((place) => [...place.candidates].sort((a, b) => a.rank - b.rank).map(({ guard }) => guard))
+  const people = [...new Set(candidates.flat())]
   /** Days of places for which nobody was found since the last change. */
   const hopeless = new Set<string>()
   let tries = 0
@@ -50,11 +60,16 @@ function exchange({ places }: MonthToPlan, board: MonthBoard) {
     while (fillHoles(longest)) hopeless.clear()
   }
 
+  /** Without anybody who is free on that day no exchange can help. */
+  function isSomebodyFree(day: number): boolean {
+    return people.some((guard) => board.isFree(guard, day))
+  }
+
   function fillHoles(longest: number): boolean {
     let isBetter = false
     for (const [place, missing] of board.missing.entries()) {
       for (const day of openDays(missing)) {
-        while (missing[day] > 0 && board.isSomebodyFree(day) && fill(place, day, longest, board.stepsMade())) {
+        while (missing[day] > 0 && isSomebodyFree(day) && fill(place, day, longest, board.stepsMade())) {
           isBetter = true
           hopeless.clear()
         }

@@ -2,7 +2,7 @@ import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { findSession } from 'server/accounts/sessions'
 import { testEngines } from 'server/db/testing'
 import { openTestServer, type TestServer } from 'server/http/testing'
-import { day, openWorks, period, type Works } from 'server/payroll/testing'
+import { day, make, openWorks, period, type Works } from 'server/payroll/testing'
 import { openFolder } from 'server/records/folder'
 import { joinAs } from 'server/records/testing'
 import type { Turn } from 'server/runs'
@@ -434,6 +434,45 @@ describe.each(testEngines)('filling a month on %s', (engine) => {
       [day('2026-08-15'), day('2026-08-31')],
     ])
     expect(await planned(fresh)).toEqual([[day('2026-08-01'), day('2026-08-31')]])
+    itIs('2026-07-20')
+  })
+
+  it('plans a running month contract by contract: nobody loses his site while somebody free can go, and no day is empty without a word', async () => {
+    const { boss, customer, guard, line, hire, allocate, contract, leave } = await openWorks(test, 'monthly')
+    const mill = await make(boss, 'partners', {}, { name: 'Mill' })
+    const contracts = async (qty: number, contractPeriod = period('2026-01-01', null), customerId = [customer]) =>
+      contract({ contractItems: [{ ...line, qty }], contractPeriod, customerId })
+    const closed = await contracts(1, period('2026-01-01', '2026-07-31'), [mill])
+    const old = await contracts(1, period('2026-01-01', '2026-07-31'))
+    const [gate, quay, dock, yard] = [await contracts(2), await contracts(1), await contracts(1), await contracts(1)]
+    const renewed = await contracts(1, period('2026-08-01', null))
+    // Who was hired first goes first among equals.
+    const names = ['Untrained', 'Helper', 'Regular', 'Renewed', 'Stays', 'Free', 'Released']
+    const ids: Record<string, number> = {}
+    for (const name of names) ids[name] = await hire(name, name === 'Untrained' ? {} : { designation: [guard] })
+    const posted = (name: string, contractId: number, ...runs: [string, string | null][]) =>
+      Promise.all(runs.map(([min, max]) => allocate(ids[name], min, max, { contractId: [contractId] })))
+    await posted('Helper', yard, ['2026-07-01', '2026-07-09'], ['2026-07-12', '2026-07-31'])
+    await posted('Helper', dock, ['2026-07-10', '2026-07-11'])
+    await posted('Regular', dock, ['2026-07-01', '2026-07-31'])
+    await posted('Renewed', old, ['2026-07-01', '2026-07-31'])
+    await posted('Released', closed, ['2026-07-01', '2026-07-31'])
+    await posted('Stays', gate, ['2026-07-01', null])
+    await leave(ids.Stays, '2026-08-01T03:30:00Z', '2026-08-01T12:30:00Z')
+
+    itIs('2026-08-02')
+    const plan = async (id: number) => {
+      const { body } = await fill(boss, { id: [id] })
+      return [body.rows.map((row: any) => valuesOf<any>(row).employeeId[0].name), body.message]
+    }
+    const open = 'Dock 4, Guard, E: 1 missing on 1 August'
+    expect(await plan(gate)).toEqual([['Free'], open])
+    expect(await plan(gate)).toEqual([[], open])
+    expect(await plan(quay)).toEqual([['Released'], ''])
+    expect(await plan(renewed)).toEqual([['Renewed'], ''])
+    expect(await plan(dock)).toEqual([['Regular'], ''])
+    expect(await plan(yard)).toEqual([['Helper'], ''])
+    expect(await plan(yard)).toEqual([[], 'Every place is filled already.'])
     itIs('2026-07-20')
   })
 

@@ -1,5 +1,6 @@
 /** How well somebody suits a place. */
 import type { RecordOf } from 'core/brxl/records'
+import { oneDayInMS } from 'core/utils/vyx-utility/date-values'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 
@@ -8,7 +9,7 @@ export interface Post {
   locationCode: string
   designation: { id: number }
   shiftCode: string
-  /** The allocations to this contract, site and designation, by their guards. */
+  /** Where guards are known: the allocations to this site and designation, by their guards. */
   rows: ReadonlyMap<number | undefined, RecordOf<'allocation'>[]>
 }
 
@@ -33,14 +34,42 @@ export function pinsOf(contracts: Post['contract'][]): Pins {
   return grouped(pins, ({ guard }) => guard)
 }
 
-/** The lowest goes first, and nothing is for who cannot take it. `pins` are those of all contracts that run in the month. */
-export function rankOf(employee: RecordOf<'employees'>, post: Post, pins: Pins): number | undefined {
+/** What the time before the month says about everybody. */
+export interface Before {
+  begins: Date
+  /** Of all contracts that run in the month. */
+  pins: Pins
+  /** Where each guard was until the month began, under contracts that go on. */
+  lastPlaces: ReadonlyMap<number | undefined, RecordOf<'allocation'>[]>
+}
+
+/** From this rank on somebody is wanted again where he was, and comes only where nobody else can. */
+export const wantedElsewhere = 6
+
+/** The lowest goes first, and nothing is for who cannot take it. */
+export function rankOf(employee: RecordOf<'employees'>, post: Post, { begins, pins, lastPlaces }: Before): number | undefined {
   const { id } = employee
   if (isHere(constraintOn(post.contract, 'disallowGuards', id), post)) return undefined
   if (isHere(constraintOn(post.contract, 'pinGuards', id), post)) return 1
   if (pins.get(id)?.some(({ contract }) => contract !== post.contract.id)) return undefined
-  const own = post.rows.get(id)
-  if (own) return lastShiftOf(own) === post.shiftCode ? 2 : 3
+  const own = post.rows.get(id) ?? []
+  const here = stayOf(own, begins)
+  // Who only helped out at another place for some days belongs to this one.
+  const isElsewhere = (row: RecordOf<'allocation'>) => !own.includes(row) && stayOf([row], begins).days > here.days
+  const hasPlace = here.ago > 0 && lastPlaces.get(id)?.some(isElsewhere)
+  if (own.length && !hasPlace) return rankByStay(own, post.shiftCode, begins)
+  const rank = own.length ? 4 : rankByTrade(employee, post)
+  return rank && hasPlace ? rank + 2 : rank
+}
+
+/** Who works at night goes on to do so in the next month. Who was there last goes before those who once helped out. */
+function rankByStay(rows: RecordOf<'allocation'>[], shiftCode: string, begins: Date): number {
+  const isInShift = runsIn(rows).some((run) => run.shiftCode === shiftCode)
+  const { ago } = stayOf(rows, begins, isInShift ? shiftCode : undefined)
+  return (isInShift ? 2 : 3) + Math.min(ago, 999) / 1000
+}
+
+function rankByTrade(employee: RecordOf<'employees'>, post: Post): number | undefined {
   const { groups, designation = [], designationsForClientDeployment = [] } = valuesOf(employee)
   if (![groups].flat().some((group) => idOf(group) === 'guards')) return undefined
   const trades = [...designation, ...designationsForClientDeployment]
@@ -48,10 +77,25 @@ export function rankOf(employee: RecordOf<'employees'>, post: Post, pins: Pins):
   return trades.some((trade) => trade.id === post.designation.id) ? 4 : undefined
 }
 
-/** Who works at night goes on to do so in the next month. */
-function lastShiftOf(rows: RecordOf<'allocation'>[]): string | null | undefined {
-  const runs = rows.flatMap((row) => valuesOf(row).allocationPeriod ?? [])
-  return runs.sort((one, other) => String(one.min).localeCompare(String(other.min))).at(-1)?.shiftCode
+const runsIn = (rows: RecordOf<'allocation'>[]) => rows.flatMap((row) => valuesOf(row).allocationPeriod ?? [])
+
+interface Stay {
+  /** The days between his last one there and the month. */
+  ago: number
+  /** How many of the last 31 days before the month he was there. */
+  days: number
+}
+
+export function stayOf(rows: RecordOf<'allocation'>[], begins: Date, shiftCode?: string): Stay {
+  const daysBefore = (date: string) => Math.round((begins.getTime() - Date.parse(date)) / oneDayInMS)
+  const stay: Stay = { ago: Number.POSITIVE_INFINITY, days: 0 }
+  for (const { min, max, ...run } of runsIn(rows)) {
+    if (!min || daysBefore(min) <= 0 || (shiftCode && run.shiftCode !== shiftCode)) continue
+    const ago = max ? Math.max(daysBefore(max) - 1, 0) : 0
+    stay.ago = Math.min(stay.ago, ago)
+    stay.days += Math.max(Math.min(daysBefore(min), 31) - ago, 0)
+  }
+  return stay
 }
 
 /** Nothing when it was taken back. */

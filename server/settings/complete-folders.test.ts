@@ -59,6 +59,34 @@ it('a firm gets the new form of what it has left as it came, and keeps its own',
   })
 })
 
+it('quotations of a firm from before take the rate of its policy, and those that are stored keep their price', async () => {
+  const boss = await test.signUp('old-offers')
+  const { db, settings } = test.system
+  const { quotations } = foldersOf(await settings.treeOf(db, boss.businessId), boss.businessId) as Record<string, FolderRow>
+  const { quotationItemsWithSSG: list } = quotations.customField!
+  const rate = 'if(env.employerEsiRate != null, env.employerEsiRate, 4.75)'
+  const expr = list!.expr!.replace(` qItem.esiRate = ${rate};`, '').replace('qItem.esiSalary * qItem.esiRate', 'qItem.esiSalary * 4.75')
+  const former = { ...quotations, customField: { ...quotations.customField, quotationItemsWithSSG: { ...list, expr } } }
+  await configure(test, boss.businessId, { folders: { quotations: former } })
+
+  const [{ id: group }] = await boss.apply('salarystructuregroups', 'create', null, { basicSalary: 10_000, bonusPolicy: 'na' })
+  const offer = { quotationType: 'withSSG', quotationItemsWithSSG: [{ salarystructureGroupId: [group], qty: 1 }] }
+  const [{ id }] = await boss.apply('quotations', 'create', null, offer)
+  const lineOf = async () => (await boss.list('quotations'))[0].attributes.customFields.quotationItemsWithSSG[0]
+  expect((await lineOf()).esiCharges).toBe(570)
+  const [policy] = await boss.list('businesspolicy', { name: 'esiEmployerPercentage' })
+  await boss.apply('businesspolicy', 'edit', policy.id, { definition: '3.25' })
+
+  await runMigration('esi-in-quotations')
+  await completeFolders(db)
+  expect(await lineOf()).toMatchObject({ esiCharges: 570 })
+  await boss.apply('quotations', 'edit', id, { quotationNo: 'Q-7' })
+  expect(await lineOf()).toMatchObject({ esiRate: 3.25, esiCharges: 390 })
+  await boss.apply('businesspolicy', 'edit', policy.id, { definition: '3' })
+  await boss.apply('quotations', 'edit', id, { quotationNo: 'Q-8' })
+  expect(await lineOf()).toMatchObject({ esiRate: 3, esiCharges: 360 })
+})
+
 it('a firm from before refuses lines without a product, and knows the quarter of each invoice', async () => {
   const boss = await test.signUp('old-stores')
   const { db, settings } = test.system
@@ -88,16 +116,41 @@ it('a firm from before refuses lines without a product, and knows the quarter of
   expect(first).toEqual({ ...items!.recordDef![0], label: 'Article' })
 })
 
-it('the list of a firm shows the numbers of its invoices from now on', async () => {
-  const { businessId } = await test.signUp('old-lists')
+it('a firm from before reads one reason for a line of stock without a product', async () => {
+  const boss = await test.signUp('old-issues')
   const { db, settings } = test.system
-  const invoices = async () => (foldersOf(await settings.treeOf(db, businessId), businessId) as Record<string, FolderRow>).invoices
-  const delivered = (await invoices()).rowTemplate!
-  const former = delivered.split('\n').filter((line) => !line.includes('invoiceNo'))
-  await configure(test, businessId, { folders: { invoices: { ...(await invoices()), rowTemplate: former.join('\n') } } })
-  await runMigration('numbers-in-lists')
+  const folders = async () => foldersOf(await settings.treeOf(db, boss.businessId), boss.businessId) as Record<string, FolderRow>
+  const { inventoryAdjustments: delivered } = await folders()
+  const { items } = delivered.customField!
+  const recordDef = items!.recordDef!.map((column) => {
+    return column.id === 'productQty'
+      ? { ...column, validExpr: column.validExpr!.replace(' and lengthList(item.productId) > 0', '') }
+      : column
+  })
+  const former = { ...delivered, customField: { ...delivered.customField, items: { ...items, recordDef } } }
+  await configure(test, boss.businessId, { folders: { inventoryAdjustments: former } })
+  const issue = () => boss.apply('inventoryAdjustments', 'create', null, { adjustmentType: 'issue', items: [{ productQty: 10 }] })
+  expect(await issue()).toBe('422 Choose a product.\nQuantity exceeded than Stock In Hand')
+
+  await runMigration('stock-lines-without-product')
   await completeFolders(db)
-  expect((await invoices()).rowTemplate).toBe(delivered)
+  expect(await issue()).toBe('422 Choose a product.')
+  expect((await folders()).inventoryAdjustments).toEqual(delivered)
+})
+
+it.each([
+  ['invoices', 'invoiceNo', 'numbers-in-lists'],
+  ['payslips', 'payslipStatus', 'status-of-payslips'],
+])('the list of %s of a firm shows their %s from now on', async (id, line, subject) => {
+  const { businessId } = await test.signUp(`old-${id}`)
+  const { db, settings } = test.system
+  const folder = async () => (foldersOf(await settings.treeOf(db, businessId), businessId) as Record<string, FolderRow>)[id]
+  const delivered = (await folder()).rowTemplate!
+  const former = delivered.split('\n').filter((each) => !each.includes(line))
+  await configure(test, businessId, { folders: { [id]: { ...(await folder()), rowTemplate: former.join('\n') } } })
+  await runMigration(subject)
+  await completeFolders(db)
+  expect((await folder()).rowTemplate).toBe(delivered)
 })
 
 it('invoices and business documents of a firm from before follow the customer and the calendar', async () => {

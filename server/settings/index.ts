@@ -1,3 +1,4 @@
+import { esiPolicies } from 'core/brxl/extensions/esi-rates'
 import type { BusinessSettings } from 'core/lib/vyx-doctypes'
 import { frozen } from 'core/utils/vyx-utility/frozen'
 import { partnerEnvOf } from 'server/accounts/environment'
@@ -67,13 +68,15 @@ export function createSettings(): Settings {
     return tree
   }
 
-  /** The business's own entries, its groups, and the folders that it has taken as their owners share them now. */
+  /** The business's own entries, its groups, the policies by which forms compute, and the folders that it has taken as their owners share them now. */
   async function readTree(db: Db, businessId: number): Promise<BusinessSettings> {
     const entries = await readEntries(db, businessId)
     const of = (owner: number) => entries.filter((entry) => entry.businessId === owner)
     const owners = new Set(entries.map((entry) => entry.businessId))
     owners.delete(businessId)
     let tree = withValueAt(treeFrom(of(businessId)), ['groups', 'groups', 'list'], await groupIds(db, businessId)) as BusinessSettings
+    const policies = await readPolicies(db, businessId)
+    tree = withValueAt(tree, ['resources', 'policy', String(businessId)], policies) as BusinessSettings
     for (const owner of owners) tree = withTaken(tree, owner, of(owner), await sharedBy(db, owner, businessId))
     return tree
   }
@@ -111,6 +114,16 @@ async function groupIds(db: Db, businessId: number): Promise<string[]> {
     [businessId],
   )
   return groups.map(({ id }) => id)
+}
+
+/** Of several with one name the newest counts. */
+async function readPolicies(db: Db, businessId: number): Promise<Record<string, string | null>> {
+  const policies = await db.rows<{ name: string; definition: string | null }>(
+    `select name, attributes #>> '{customFields,definition}' as definition from applications.docs
+     where owner_business_id = $1 and type = 'businesspolicy' and name = any($2) and deleted_at is null order by id`,
+    [businessId, esiPolicies],
+  )
+  return Object.fromEntries(policies.map(({ name, definition }) => [name, definition]))
 }
 
 function treeFrom(entries: Entry[]): BusinessSettings {

@@ -35,9 +35,9 @@ export function withEntry(tree: BusinessSettings, key: EntryKey, value: unknown)
   return withValueAt(tree, [key.application, key.type, String(key.businessId), key.id], value) as BusinessSettings
 }
 
-/** A copy of the record with another value at the end of the steps. Missing steps are made, undefined takes the last one out. */
+/** A copy of the record with another value at the end of the steps. Steps into a list are positions. Missing ones are made, undefined takes the last one out. */
 export function withValueAt(record: unknown, [step, ...further]: string[], value: unknown): Members {
-  const copy: Members = typeof record === 'object' && record !== null ? { ...record } : {}
+  const copy = (Array.isArray(record) ? [...record] : { ...(record as object | undefined) }) as Members
   const next = further.length > 0 ? withValueAt(Object.hasOwn(copy, step) ? copy[step] : undefined, further, value) : value
   if (next === undefined) delete copy[step]
   else copy[step] = next

@@ -9,10 +9,24 @@ import type { TxnRun } from 'server/txns/txn-run'
 /** The approvals by which goods come in or go out. */
 const directions: Record<string, 1 | -1> = { poReceive: 1, returnApprove: 1, prApprove: -1, issueApprove: -1 }
 
-/** Returns name the document whose goods they bring back. */
+/** Returns name the document whose goods they bring back. It has moved them once its `status` is `moved`. */
 const returns = {
-  returnApprove: { folder: 'inventoryAdjustments', original: 'inventoryIssue', done: 'returned', given: 'issued' },
-  prApprove: { folder: 'purchase', original: 'purchaseOrder', done: 'approved', given: 'ordered' },
+  returnApprove: {
+    folder: 'inventoryAdjustments',
+    original: 'inventoryIssue',
+    status: 'issueStatus',
+    moved: 'issued',
+    given: 'issued',
+    done: 'returned',
+  },
+  prApprove: {
+    folder: 'purchase',
+    original: 'purchaseOrder',
+    status: 'orderStatus',
+    moved: 'received',
+    given: 'ordered',
+    done: 'approved',
+  },
 } as const
 
 interface StockLine {
@@ -50,17 +64,21 @@ export async function moveStock(txn: TxnRun): Promise<StoredRecord[]> {
 /** Nobody returns more than he got, also not in several returns. Each of them begins with all lines of the original. */
 async function refuseSurplus({ records, txnId }: TxnRun, firm: Firm): Promise<void> {
   if (!Object.hasOwn(returns, txnId)) return
-  const { folder, original, done, given } = returns[txnId as keyof typeof returns]
+  const { folder, original, done, given, status, moved } = returns[txnId as keyof typeof returns]
   const originalOf = (document: StoredRecord) => idOf(valuesOf(document)[original]) as number | undefined
   const originals = [...new Set(records.flatMap((document) => originalOf(document) ?? []))]
   if (!originals.length) return
   const found = await firm.find(folder, rule`id containedIn ${originals}`)
   const back = grouped(await firm.find(folder, `${original} containedIn [${originals}] and returnStatus == "${done}"`), originalOf)
+  const coming = quantitiesIn(records)
   for (const document of found) {
-    const returned = quantitiesIn(back.get(document.id) ?? [])
-    for (const [id, { name, quantity }] of quantitiesIn([document])) {
-      const total = returned.get(id)?.quantity ?? 0
-      if (total > quantity) throw new Refusal(422, `${name}: ${total} would be returned, but only ${quantity} were ${given}.`)
+    const hasMoved = idOf((valuesOf(document) as Record<string, unknown>)[status]) === moved
+    const went = quantitiesIn(hasMoved ? [document] : [])
+    for (const [id, { name, quantity: total }] of quantitiesIn(back.get(document.id) ?? [])) {
+      const quantity = went.get(id)?.quantity ?? 0
+      if (!coming.has(id) || total <= quantity) continue
+      const limit = quantity ? `only ${quantity} were ${given}` : `none were ${moved}`
+      throw new Refusal(422, `${name}: ${total} would be returned, but ${limit}.`)
     }
   }
 }

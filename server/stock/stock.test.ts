@@ -90,6 +90,29 @@ describe.each(testEngines)('documents about goods on %s', (engine) => {
     expect(await stock()).toBe(15)
   })
 
+  it('bring back nothing that never went out', async () => {
+    const [{ id: gloves }] = await boss.apply('products', 'create', null, { name: 'Gloves', productType: 'inventory', openingStock: 10 })
+    const before = await product()
+    const enter = async (folder: string, values: object, lines: [number, number][]) => {
+      const items = lines.map(([id, productQty]) => ({ productId: [id], productQty }))
+      return (await boss.apply(folder, 'create', null, { ...values, items }))[0].id
+    }
+    const issued = await enter('inventoryAdjustments', { adjustmentType: 'issue' }, [[gloves, 4]])
+    const returned = (lines: [number, number][]) =>
+      enter('inventoryAdjustments', { adjustmentType: 'return', inventoryIssue: [issued] }, lines)
+    const approve = async (id: number) => boss.apply('inventoryAdjustments', 'returnApprove', id)
+    expect(await approve(await returned([[gloves, 4]]))).toBe('422 Gloves: 4 would be returned, but none were issued.')
+    await boss.apply('inventoryAdjustments', 'issueApprove', issued)
+    expect(await approve(await returned([[boots, 50]]))).toBe('422 Boots: 50 would be returned, but none were issued.')
+    expect(await approve(await returned([[gloves, 4]]))).toHaveLength(1)
+
+    const ordered = await enter('purchase', { purchaseType: 'purchaseOrder' }, [[boots, 5]])
+    await boss.apply('purchase', 'poApprove', ordered)
+    const back = await enter('purchase', { purchaseType: 'purchaseReturn', purchaseOrder: [ordered] }, [[boots, 5]])
+    expect(await boss.apply('purchase', 'prApprove', back)).toBe('422 Boots: 5 would be returned, but none were received.')
+    expect(await product()).toEqual(before)
+  })
+
   it('tell what a distributor owes, also after an order changed hands or was deleted', async () => {
     const tree = await test.system.settings.treeOf(test.system.db, boss.businessId)
     await configure(test, boss.businessId, {

@@ -643,6 +643,7 @@ export type FolderFields = {
     quotationItemsWithSSG: Lines<{
       salarystructure: Undeclared
       esiSalary: Undeclared
+      esiRate: Undeclared
       esiCharges: Undeclared
       epfCharges: Undeclared
       edliCharges: Undeclared

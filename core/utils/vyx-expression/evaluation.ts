@@ -1,4 +1,5 @@
 /** What a record is lent while a text is evaluated: the caller's environment, and the values that override picked documents. */
+import { esiRate } from 'core/brxl/extensions/esi-rates'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { type Budget, withBudget } from 'core/utils/vyx-utility/budget'
 import { frozen } from 'core/utils/vyx-utility/frozen'
@@ -47,6 +48,7 @@ export function environments(vyxDoctypes: DoctypeLibrary): (args: DoctypeArgs) =
 function environmentOf(vyxDoctypes: DoctypeLibrary, args: DoctypeArgs): Row | undefined {
   if (!args.env) return undefined
   let business: unknown
+  let employerEsiRate: number | undefined
   return Object.freeze({
     employee: frozen({ ...copyOf(args.env), id: args.env.employeeId }),
     partner: frozen(copyOf(args.partnerEnv ?? {})),
@@ -54,7 +56,16 @@ function environmentOf(vyxDoctypes: DoctypeLibrary, args: DoctypeArgs): Row | un
     get business() {
       return (business ??= frozen(vyxUtility.clone(vyxDoctypes.getBsettings(args)('resources', 'profile').profile)))
     },
+    /** What the firm as an employer pays for state insurance in this month, in percent of the wages. */
+    get employerEsiRate() {
+      return (employerEsiRate ??= currentRate(vyxDoctypes.getBsettings(args)('resources', 'policy').esiEmployerPercentage, args.env))
+    },
   })
+}
+
+function currentRate(policy: unknown, { timezone }: { timezone?: string } = {}): number | undefined {
+  const today = vyxUtility.translateDateToBusinessTimezone(new Date(), timezone)
+  return esiRate(policy, today.getMonth() + 1, today.getFullYear(), timezone)
 }
 
 /** Texts ask everybody whether his groups contain one. */

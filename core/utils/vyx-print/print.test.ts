@@ -143,6 +143,13 @@ it('a payslip of one contract has the figures of its line alone', () => {
   })
 })
 
+it('a quotation names the rate of state insurance by which each of its lines was priced', () => {
+  const quotationItemsWithSSG = [{ esiRate: 3.25, esiCharges: 416 }, { esiCharges: 608 }]
+  const quotation = { id: 3, type: 'quotations', attributes: { customFields: { quotationItemsWithSSG } } }
+  const printed = valuesOf(printedRecord([], quotation)).quotationItemsWithSSG
+  expect(printed).toMatchObject([{ esiRate: 3.25 }, { esiRate: 4.75 }])
+})
+
 it('each record is rendered with its own branch and layout', () => {
   const profile = {
     name: 'North Gate',

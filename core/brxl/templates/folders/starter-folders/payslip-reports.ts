@@ -121,7 +121,7 @@ const salaryRegisters = () => [
       shown('Emp Name', 'employeeId.employeeName', 'string'),
       shown('Belt No', 'employeeId.beltNoPicker.id', 'number'),
       shown('Father Name', 'employeeId.fatherName', 'string'),
-      shown('Designation', 'employeeId.designation.id', 'number'),
+      shown('Designation', 'employeeId.designation.name', 'string'),
       shown('DOB', 'employeeId.birthDate', 'date', 'dd-MM-yyyy'),
       total('Attendance Days', 'attendanceDays'),
       total('Overtime(Hrs)', 'overtimeHrs'),
@@ -139,7 +139,7 @@ const salaryRegisters = () => [
       total('Overtime Allowance', 'overtime'),
       total('Gross Income', 'totalEarnings'),
       total('EPF(12%)', 'pf'),
-      total('ESI(1.75%)', 'esi'),
+      total('ESI', 'esi'),
       total('Advance', 'advance'),
       total('Professional Tax', 'professionalTax'),
       total('Income Tax', 'incomeTax'),
@@ -182,11 +182,14 @@ const salaryRegisters = () => [
 
 const leftThisMonth = 'getMonth(employeeId.dateOfLeaving) == getCurrentMonth() and getYear(employeeId.dateOfLeaving) == getCurrentYear()'
 
+/** Who was never insured is no concern of the portal. Who has a number stays in its list, also without wages. */
+const isInsured = '((employeeId[0].esicNo != null and employeeId[0].esicNo != "") or esiSalary > 0)'
+
 const esicReturn = () =>
   listReport('esicStatutoryReport', {
     title: 'ESIC Statutory Report',
     dataSource: 'payslips',
-    filters: ofThisMonth(),
+    filters: `${ofThisMonth()} and ${isInsured}`,
     cols: [
       shown('IP Number (10 Digits)', 'employeeId.esicNo', 'text'),
       shown('IP Name (Only alphabets and space)', 'employeeId.employeeName', 'string'),

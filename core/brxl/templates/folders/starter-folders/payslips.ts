@@ -92,6 +92,8 @@ const ofArrears = { visibleExpr: 'payslipType.id == "arrear"' }
 
 const rowTemplate = () =>
   listCard([
+    // Why "Approve" is missing for all of them, and what to filter by.
+    ['Status:', cardValue('payslipStatus.label')],
     ['Month:', cardValue('month.label')],
     ['Year:', cardValue('year.label')],
     ['Employee:', `Name: ${cardValue('employeeId[0].attributes.customFields.employeeName')}`],

@@ -28,8 +28,10 @@ const groupSum = (...ids: string[]) => ids.map(group).join(' + ')
 const pricing = `map(quotationItemsWithSSG, [qItem], ${[
   'qItem.salarystructure = {}',
   `qItem.esiSalary = if(${group('id')} != null, ${groupSum('basicSalary', 'hra', 'da', 'conveyance', 'uniform', 'tea', 'food')}, 0)`,
+  // Each line tells by which percentage it was priced.
+  'qItem.esiRate = if(env.employerEsiRate != null, env.employerEsiRate, 4.75)',
   // A business that adds `deductEsi` to its groups may keep it as a select or as a text.
-  `qItem.esiCharges = if(${group('deductEsi')} == "no" or ${group('deductEsi.id')} == "no", 0, qItem.esiSalary * 4.75 / 100)`,
+  `qItem.esiCharges = if(${group('deductEsi')} == "no" or ${group('deductEsi.id')} == "no", 0, qItem.esiSalary * qItem.esiRate / 100)`,
   `qItem.epfCharges = ${group('basicSalary')} * 12 / 100`,
   `qItem.edliCharges = ${group('basicSalary')} * 0.5 / 100`,
   `qItem.pfAdminCharges = ${group('basicSalary')} * 0.65 / 100`,

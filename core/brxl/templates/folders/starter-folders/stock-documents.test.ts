@@ -56,6 +56,11 @@ describe('a line', () => {
     const quantity = fill(kind, { items }, 1).field('items.productQty')
     expect(quantity).toMatchObject({ valid, validFailMsg: 'Quantity exceeded than Stock In Hand' })
   })
+
+  it.each(['issue', 'purchaseReturn'] as const)('of an %s without a product lacks nothing else', (kind) => {
+    const { field } = fill(kind, { items: [{ productId: [], productQty: 3 }] }, 0)
+    expect([field('items.productId').valid, field('items.productQty').valid]).toEqual([false, true])
+  })
 })
 
 it.each(['order', 'issue'] as const)('an %s of ten pieces says of what', (kind) => {

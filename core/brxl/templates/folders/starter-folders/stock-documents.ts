@@ -53,7 +53,10 @@ export function productColumns({ price, sums, leavesStock }: { price: FieldDef; 
     { ...column, ...price },
     number('productQty', 'Quantity', {
       ...column,
-      validExpr: `map(items, [item], if(${leavesStock}, if(item.productQty <= item.stockInHand, true, false), true))`,
+      // Without a product there is no stock to compare with.
+      validExpr:
+        `map(items, [item], if(${leavesStock} and lengthList(item.productId) > 0, ` +
+        'if(item.productQty <= item.stockInHand, true, false), true))',
       validFailMsg: 'Quantity exceeded than Stock In Hand',
     }),
     text('description', 'Description', inFiltersAndReports),

@@ -24,7 +24,10 @@ export const undeclaredValues: Record<string, string[]> = {
   attendancesheets: [byServer('attributes.customFields.attendanceData')],
   payslips: ofLines('contractSalaryItems', 'workingDays', 'wagesOn', 'salarystructure', ...ofWholePayslip),
   invoices: ['attributes.customFields.state', ...ofLines('invContractItems', '*')],
-  quotations: ofLines('quotationItemsWithSSG', 'salarystructure', 'esiSalary', 'esiCharges', 'epfCharges', 'edliCharges', 'pfAdminCharges'),
+  quotations: ofLines(
+    'quotationItemsWithSSG',
+    ...['salarystructure', 'esiSalary', 'esiRate', 'esiCharges', 'epfCharges', 'edliCharges', 'pfAdminCharges'],
+  ),
   purchase: ofLines('items', 'gst', 'totalTaxes'),
   AV: [byServer('attributes.customFields.timestamp')],
   district: ['attributes.customFields.districtCode'],
