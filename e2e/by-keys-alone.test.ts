@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { create, field, lines, openFolder, rows } from './folders'
+import { create, createLeave, field, lines, openFolder, rows } from './folders'
 import { makeFirm, onTop } from './people'
 import { makeRoster } from './rosters'
 import { expect, test } from './system'
@@ -157,7 +157,7 @@ test('who removes something by a key goes on from where it was', async ({ page, 
 test('a key that is still held deletes nothing', async ({ page, system }, { project }) => {
   test.skip(project.name === 'phone', 'Phones have no keyboard.')
   const firm = await makeFirm(system)
-  await create(firm.ask, 'leaves', 'One')
+  await createLeave(firm.ask, 'One')
   await openFolder(page, firm, 'Attendance', 'Leaves')
   await rows(page).click()
   await onTop(page).getByRole('button', { name: 'Delete', exact: true }).focus()

@@ -1,6 +1,15 @@
 import type { Page } from '@playwright/test'
 
-const codes: Record<string, number> = { Tab: 9, Enter: 13, ArrowLeft: 37, ArrowUp: 38, ArrowRight: 39, ArrowDown: 40, Delete: 46 }
+const codes: Record<string, number> = {
+  Backspace: 8,
+  Tab: 9,
+  Enter: 13,
+  ArrowLeft: 37,
+  ArrowUp: 38,
+  ArrowRight: 39,
+  ArrowDown: 40,
+  Delete: 46,
+}
 const modifiers: Record<string, number> = { Alt: 1, Control: 2, Shift: 8 }
 
 /** Presses keys such as "ArrowDown", "Alt+R" and "7" without any pause: none waits until the page has dealt with the one before. */

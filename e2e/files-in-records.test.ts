@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { chooseAction, configure, create, field, lines, openFolder, openSettings, picture, press, rows } from './folders'
+import { chooseAction, configure, create, field, lines, openFolder, openSettings, pick, picture, press, rows } from './folders'
 import { makeFirm, onTop, readMessage, tile } from './people'
 import { expect, test } from './system'
 
@@ -33,6 +33,7 @@ test('files are attached to a record and its lines, and one that is too large st
   })
   await openFolder(page, firm, 'Attendance', 'Leaves')
   await chooseAction(page, 'New Leaves')
+  await pick(page, 'employeeId', 'admin')
   await onTop(page).getByLabel('Name', { exact: true }).pressSequentially('Ravi')
   await attach(page, 'papers', [text('scan.txt', 'first'), text('scan.txt', 'second'), receipt])
   await field(page, 'proofs').getByRole('button', { name: '+ Add' }).click()

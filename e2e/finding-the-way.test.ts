@@ -1,4 +1,4 @@
-import { chooseAction, configure, create, openFolder, openSettings, press, rows, settingsOf } from './folders'
+import { chooseAction, configure, create, createLeave, openFolder, openSettings, press, rows, settingsOf } from './folders'
 import { expectHome, makeFirm, onTop, readMessage, signIn, tile } from './people'
 import { expect, test } from './system'
 
@@ -94,7 +94,7 @@ test('the keyboard alone leads from the login page to a record', async ({ page, 
 
 test('an answer that comes late leaves the page alone on which the user is by then', async ({ page, system }) => {
   const firm = await makeFirm(system)
-  await create(firm.ask, 'leaves', 'Summer')
+  await createLeave(firm.ask, 'Summer')
   await openFolder(page, firm, 'Attendance', 'Leaves')
   const slowly = (route: string) =>
     page.route(route, async (request) => {
@@ -133,7 +133,7 @@ test('an answer that comes late leaves the page alone on which the user is by th
 
 test('a question and a menu go by Escape, wherever one has clicked, and give the focus back', async ({ page, system }) => {
   const firm = await makeFirm(system)
-  await create(firm.ask, 'leaves', 'Summer')
+  await createLeave(firm.ask, 'Summer')
   await openFolder(page, firm, 'Attendance', 'Leaves')
   const gear = onTop(page).getByRole('button', { name: 'Settings', exact: true })
   await gear.click()

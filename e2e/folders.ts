@@ -10,6 +10,13 @@ export async function create(ask: Ask, doctypeId: string, name: string, customFi
   return (await ask('/txn/apply', { txnId: 'create', id: null, doctypeId, userInput }))[0]
 }
 
+/** A leave of the firm's first employee. */
+export async function createLeave(ask: Ask, name: string) {
+  const [boss] = (await ask('/txn/list', { filters: { doctypeId: 'employees' } })).result
+  const leavePeriod = { min: '2026-08-10T03:30:00Z', max: '2026-08-10T12:30:00Z' }
+  return create(ask, 'leaves', name, { employeeId: [boss.id], leavePeriod })
+}
+
 /** Writes into the folders of the firm: `{ 'partners.customField.city': { ... } }`. */
 export async function configure(ask: Ask, definitions: Values, txnId: 'create' | 'edit' = 'edit') {
   const { businessId } = (await ask('/shells/list')).result[0].env

@@ -1,6 +1,19 @@
 import type { Page, Route } from '@playwright/test'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
-import { acceptFolder, chooseAction, configure, create, field, lines, makePartners, picture, press, signOut, type Values } from './folders'
+import {
+  acceptFolder,
+  chooseAction,
+  configure,
+  create,
+  field,
+  lines,
+  makePartners,
+  pick,
+  picture,
+  press,
+  signOut,
+  type Values,
+} from './folders'
 import { type Ask, type Firm, loseAnswer, makeFirm, onTop, readMessage, signIn, tile } from './people'
 import { announce, expect, filesOf, test as onPhone, type Phone, pressBack, servicesOf, takePhone } from './phone-shell'
 
@@ -368,6 +381,7 @@ test('a leave that is half written when the phone ends the app comes back when i
   await signIn(page, ravi!)
   await open(page, 'Attendance', 'Leaves')
   await chooseAction(page, 'New Leaves')
+  await pick(page, 'employeeId', 'Ravi')
   await name(page).pressSequentially('To my village')
   await field(page, 'photos').locator('input[type=file]').setInputFiles(picture('ticket.png'))
   await page.evaluate(() => localStorage.setItem('ODBSESSID', 'ended'))
@@ -400,6 +414,7 @@ test('a leave whose answer never comes is still in its form after the phone has 
   await signIn(page, firm)
   await open(page, 'Attendance', 'Leaves')
   await chooseAction(page, 'New Leaves')
+  await pick(page, 'employeeId', 'admin')
   await onTop(page).getByLabel('Name', { exact: true }).pressSequentially('To my village')
   await page.clock.install()
   const isStored = new Promise((resolve) => page.route('**/txn/apply', (route) => void route.fetch().then(resolve), { times: 1 }))

@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Route } from '@playwright/test'
 import { pdfTexts } from 'server/documents/testing'
-import { chooseAction, create, field, openFolder, pick, press, rows, type Values } from './folders'
+import { chooseAction, create, createLeave, field, openFolder, pick, press, rows, type Values } from './folders'
 import { makeFirm, onTop, readMessage } from './people'
 import { expect, test } from './system'
 
@@ -109,7 +109,7 @@ test('a frame that its margin makes too wide keeps its size', async ({ page, sys
 
 test('a leave, which has no layout, is no white sheet that could be mailed', async ({ page, system }) => {
   const firm = await makeFirm(system)
-  await create(firm.ask, 'leaves', 'Fever', { leaveType: 'SL' })
+  await createLeave(firm.ask, 'Fever')
   await openFolder(page, firm, 'Attendance', 'Leaves')
   await rows(page).click()
   await chooseAction(page, 'Print')

@@ -100,6 +100,41 @@ test('days and months of attendance are entered, and nothing impossible', async 
   for (const day of ['28', '29', '30', '31']) await expect(cell(page, 0, day)).toHaveText('A')
 })
 
+test('what stands in an open cell is saved, and nobody leaves a day that was refused', async ({ page, system }) => {
+  const firm = await makeRoster(system)
+  await openRoster(page, firm)
+  await showView(page, 'Attendance')
+  const total = cell(page, 0, 'total')
+  await expect(total).toHaveText('R: 208 (26)')
+  const { keyboard } = page
+  await total.click()
+  await keyboard.press('Enter')
+  await expect(page.getByRole('dialog', { name: 'Total Hrs (Days)' })).toBeVisible()
+  await enter(page, 'P', '20')
+  await save(page).click()
+  await expect(total).toHaveText('R: 160 (20)')
+  await expect(save(page)).toBeDisabled()
+  const kept = await stored(firm.ask)
+  expect(kept).toContain('31 A')
+
+  await total.click()
+  await keyboard.press('Enter')
+  await enter(page, 'P', '')
+  await keyboard.press('Backspace')
+  await keyboard.press('Enter')
+  await expect(onTop(page).locator('.cell-form')).toHaveCount(0)
+  await expect(total).toHaveText('R: 160 (20)')
+
+  await cell(page, 0, '5').click()
+  await keyboard.press('Enter')
+  await enter(page, 'Working Hrs', '30')
+  await onTop(page).getByRole('button', { name: 'Back' }).click()
+  expect(await readMessage(page)).toBe('A present day has more than 0 and at most 24 hours.')
+  await expect(onTop(page).getByRole('heading', { level: 1 })).toHaveText('Attendance')
+  await expect(save(page)).toBeDisabled()
+  expect(await stored(firm.ask)).toEqual(kept)
+})
+
 test('a leave covers the last day of a run, and a slow answer never shows another month', async ({ page, system }) => {
   const firm = await makeRoster(system)
   await firm.allocate(await firm.hire(markup), run('2026-08-01', '2026-08-31'))

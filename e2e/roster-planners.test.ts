@@ -125,6 +125,55 @@ test('two planners work in one month, and nobody finds a day undone', async ({ p
   for (const planner of [page, other]) await expect.poll(() => monthOn(planner)).toEqual(stored)
 })
 
+test('nobody has two leaves on one day, also when two planners enter them', async ({ page, system, browser }) => {
+  const firm = await makeRoster(system)
+  const other = await browser.newPage({ baseURL: system.url, viewport: wide })
+  for (const planner of [page, other]) {
+    await openRoster(planner, firm)
+    await showView(planner, 'Attendance')
+    await expect(cell(planner, 0, 'total')).toHaveText('R: 208 (26)')
+  }
+  const leaves = async () => (await firm.ask('/txn/list', { filters: { doctypeId: 'leaves' } })).result.length
+  const give = async (day: number, keys: string) => {
+    await cell(page, 0, String(day)).click()
+    await page.keyboard.press(keys)
+  }
+  await give(20, 'Control+Shift+S')
+  await give(20, 'Control+Shift+A')
+  await expect(page.getByText('On leave already. It is not saved yet, and Delete takes it back.')).toBeVisible()
+  await page.keyboard.press('Delete')
+  await expect(cell(page, 0, '20')).toHaveText('P(E)')
+  await expect(save(page)).toBeDisabled()
+
+  for (const day of ['10', '11']) {
+    await cell(other, 0, day).click()
+    await other.keyboard.press('Control+Shift+S')
+  }
+  await saveAll(other)
+  await give(10, 'Control+Shift+A')
+  await cell(page, 0, '11').click()
+  await page.keyboard.type('A')
+  await page.keyboard.press('Enter')
+  const refusal = page.getByRole('alertdialog')
+  // Once more is refused once more.
+  for (const _try of [1, 2]) {
+    await page.keyboard.press('Alt+S')
+    await expect(refusal).toContainText('A leave was entered for this day meanwhile.')
+    await page.keyboard.press('Escape')
+    await expect(refusal).toBeHidden()
+    await expect(cell(page, 0, '11')).toHaveText('SL(F)')
+  }
+  for (const day of ['10', '11']) {
+    await cell(page, 0, day).click()
+    await page.keyboard.press('Delete')
+    await expect(cell(page, 0, day)).toHaveText('SL(F)')
+  }
+  await expect(save(page)).toBeDisabled()
+  await give(10, 'Control+Shift+A')
+  await expect(page.getByText('On leave already. It is changed in "Leaves".')).toBeVisible()
+  expect(await leaves()).toBe(2)
+})
+
 /** Gives the rights to everybody, and makes somebody who has no others. */
 async function makePlanner(firm: Awaited<ReturnType<typeof makeRoster>>, rights: Record<string, string[]>) {
   const txns = Object.entries(rights).flatMap(([folder, ids]) =>

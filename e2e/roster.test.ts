@@ -95,6 +95,41 @@ test('a guard is planned without the mouse', async ({ page, system }) => {
   expect(await daysOf(page, 0, 14, 22)).toBe('E H R E E E N N N')
 })
 
+test('a night guard stays one after his first month, and a row says whose it is', async ({ page, system }) => {
+  const firm = await makeRoster(system)
+  await firm.hire('Sita Rao')
+  await openRoster(page, firm)
+  await expect(cell(page, 0, 'contractId')).toHaveText(`${firm.contract.id} Harbour`)
+  await cell(page, 0, 'employeeId').hover()
+  await expect(page.getByText(`Ravi Kumar [${firm.ravi.id}]`)).toBeVisible()
+  const { keyboard } = page
+  await keyboard.press('Alt+I')
+  for (const text of ['harb', site, 'G', 'sit']) {
+    await keyboard.type(text)
+    await keyboard.press('Tab')
+  }
+  await expect(cell(page, 0, 'employeeId')).toHaveText('Sita Rao')
+  for (const [day, shift] of [
+    ['1', 'N'],
+    ['4', 'E'],
+  ] as const) {
+    await cell(page, 0, day).click()
+    await keyboard.type(shift)
+    await keyboard.press('Enter')
+    await expect(cell(page, 0, day)).toHaveText(shift)
+  }
+  await keyboard.press('Alt+S')
+  await expect(save(page)).toBeDisabled()
+  const stored = async () => (await storedPeriods(firm.ask))['Sita Rao']
+  expect(await stored()).toEqual(['2026-08-01 2026-08-03 N', '2026-08-04 2026-08-04 E', '2026-08-05 2027-12-31 N'])
+  await cell(page, 0, '1').click()
+  await keyboard.type('E')
+  await keyboard.press('Enter')
+  await keyboard.press('Alt+S')
+  await expect(save(page)).toBeDisabled()
+  expect((await stored()).slice(0, 2)).toEqual(['2026-08-01 2026-08-01 E', '2026-08-02 2026-08-03 N'])
+})
+
 test('only the days that change are cut, and own times travel with a copied day', async ({ page, system }) => {
   const firm = await makeRoster(system)
   await firm.allocate(await firm.hire('Sita Rao'), run('2026-08-01', '2026-08-31'))

@@ -66,7 +66,10 @@ export async function openRoster(page: Page, firm: Parameters<typeof signIn>[1],
 
 export async function showMonth(page: Page, month: string, year: string) {
   await onTop(page).getByLabel('Year').selectOption(year)
-  await onTop(page).getByLabel('Month').selectOption(month)
+  // A phone shows "Aug".
+  await onTop(page)
+    .getByLabel('Month')
+    .selectOption(String(new Date(`${month} 1, ${year}`).getMonth() + 1))
 }
 
 export const cell = (page: Page, row: number, column: string) => onTop(page).locator(`.ag-row[row-index="${row}"] [col-id="${column}"]`)

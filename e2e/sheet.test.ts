@@ -18,11 +18,11 @@ async function openSheet(page: Page, system: Parameters<typeof makeFirm>[0], pen
   )
   for (const penalty of penalties.toReversed())
     await create(firm.ask, 'deductions', 'D', { employeeId: [ravi!.id], month: '08', year: '2026', penalty })
-  const fields = { paid: 'switch', day: 'date' }
+  const fields = { paid: 'switch', day: 'date', span: 'range' }
   for (const [id, type] of Object.entries(fields))
-    await configure(firm.ask, { [`deductions.customField.${id}`]: { id, type, label: id } }, 'create')
+    await configure(firm.ask, { [`deductions.customField.${id}`]: { id, type, label: id, rangeType: 'date' } }, 'create')
   const { businessId } = (await firm.ask('/shells/list')).result[0].env
-  const gridCols = ['employeeId', 'month', 'penalty', 'paid', 'day', 'otherDeductions'].map((id) => ({
+  const gridCols = ['employeeId', 'month', 'penalty', 'paid', 'day', 'otherDeductions', 'span'].map((id) => ({
     id,
     visible: true,
     cellFreeze: id === 'employeeId',
@@ -216,6 +216,64 @@ test('Tab and the keys after it meet the next cell, of whatever kind it is', asy
     await expect(cell(page, 0, column)).toHaveText(text)
 })
 
+test('both dates of a period are typed, with Tab between their parts as well', async ({ page, system, isMobile }) => {
+  test.skip(isMobile, 'A phone has no keys for this.')
+  await openSheet(page, system, [10, 20])
+  await cell(page, 0, 'span').click()
+  await page.keyboard.press('Enter')
+  await expect(onTop(page).locator('.cell-editor input').first()).toBeFocused()
+  await pressAtOnce(page, ...'08052026', 'Tab', ...'08072026', 'Enter')
+  await expect(cell(page, 0, 'span')).toHaveText('2026-08-05 - 2026-08-07')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await expect(onTop(page).locator('.cell-editor input').first()).toBeFocused()
+  await pressAtOnce(page, '1', 'Tab', '2', 'Tab', ...'2026', 'Tab', '1', 'Tab', '3', 'Tab', ...'2026', 'Enter')
+  await expect(cell(page, 1, 'span')).toHaveText('2026-01-02 - 2026-01-03')
+})
+
+test('what is typed at once after the key of a filter is for the filter', async ({ page, system, isMobile }) => {
+  test.skip(isMobile, 'A phone has no keys for this.')
+  await openSheet(page, system, [1001, 20])
+  await cell(page, 0, 'penalty').click()
+  await pressAtOnce(page, 'Alt+F', '2', '1', 'Backspace', '0', 'Enter')
+  await expect(onTop(page).locator('.ag-header-cell[col-id="penalty"] .filter-value')).toContainText('20')
+  await expect(cell(page, 0, 'penalty')).toHaveText('20.00')
+  await cell(page, 0, 'month').click()
+  await pressAtOnce(page, 'Alt+F', 'j', 'u', 'l', 'Enter')
+  await expect(onTop(page).locator('.ag-header-cell[col-id="month"] .filter-value')).toContainText('Jul')
+  await pressAtOnce(page, 'Alt+F', 'Backspace', 'Escape')
+  await expect(page.locator('.column-filter')).toHaveCount(0)
+  await expect(saveButton(page)).toBeDisabled()
+})
+
+test('a name that was only typed counts when "Save" is clicked, and a row for nobody waits', async ({ page, system, isMobile }) => {
+  test.skip(isMobile, 'A phone has no Alt key.')
+  const { ask } = await openSheet(page, system, [10])
+  const { keyboard } = page
+  await keyboard.press('Alt+I')
+  await keyboard.type('sit')
+  await expect(page.getByRole('option')).toHaveText('Sita Rao')
+  await saveButton(page, 'Save 1 change').click()
+  await expect(saveButton(page)).toBeDisabled()
+  expect((await stored(ask))[0][0]).toBe('Sita Rao')
+
+  await keyboard.press('Alt+I')
+  await keyboard.type('xyz')
+  await saveButton(page, 'Save 1 change').click()
+  await expect(page.getByText('Nothing was found for "xyz". The row is not saved yet.')).toBeVisible()
+  await cell(page, 0, 'penalty').click()
+  await keyboard.type('5')
+  await keyboard.press('Enter')
+  await keyboard.press('Alt+S')
+  await expect(onTop(page).getByText('One change was refused.')).toBeVisible()
+  expect(await stored(ask)).toHaveLength(2)
+  await cell(page, 0, 'employeeId').click()
+  await keyboard.type('rav')
+  await saveButton(page, 'Save 1 change').click()
+  await expect(saveButton(page)).toBeDisabled()
+  expect((await stored(ask))[0]).toEqual(['Ravi Kumar', expect.anything(), 5])
+})
+
 test('on every visit and after every filter the keyboard goes on at once', async ({ page, system, isMobile }) => {
   test.skip(isMobile, 'A phone has no keys for this.')
   await openSheet(page, system, [10, 20, 30])
@@ -223,6 +281,8 @@ test('on every visit and after every filter the keyboard goes on at once', async
   const head = (column: string) => onTop(page).locator(`.ag-header-cell[col-id="${column}"]`)
   await onTop(page).getByRole('button', { name: 'Back' }).click()
   await tile(page, 'Payroll Deductions').click()
+  await expect(focused).toHaveAttribute('col-id', 'employeeId')
+  await page.reload()
   await expect(focused).toHaveAttribute('col-id', 'employeeId')
   // What was opened and left can be opened again.
   await head('month').locator('.open-filter').click()
@@ -250,7 +310,9 @@ test('on a phone a column is filtered, and shown whole again, with taps alone', 
   test.skip(!isMobile, 'A desk has a pointer.')
   await openSheet(page, system, [10, 20])
   const head = onTop(page).locator('.ag-header-cell[col-id="penalty"]')
-  await head.locator('.open-filter').tap()
+  // A finger is wider than the sign.
+  const sign = (await head.locator('.open-filter').boundingBox())!
+  await page.touchscreen.tap(sign.x + sign.width / 2 - 18, sign.y + sign.height / 2 + 18)
   await page.locator('.column-filter input').tap()
   await page.keyboard.type('20')
   await page.getByRole('button', { name: 'apply' }).tap()

@@ -1,11 +1,11 @@
 import type { Route } from '@playwright/test'
-import { chooseAction, create, field, openFolder, press, rows } from './folders'
+import { chooseAction, create, createLeave, field, openFolder, pick, press, rows } from './folders'
 import { loseAnswer, makeFirm, onTop, readMessage } from './people'
 import { expect, test } from './system'
 
 test('a step runs once however often it is pressed, and one whose answer is lost shows what it has done', async ({ page, system }) => {
   const firm = await makeFirm(system)
-  for (const name of ['One', 'Two']) await create(firm.ask, 'leaves', name)
+  for (const name of ['One', 'Two']) await createLeave(firm.ask, name)
   await openFolder(page, firm, 'Attendance', 'Leaves')
   const approve = onTop(page).getByRole('button', { name: 'Approve', exact: true })
   let posted = 0
@@ -32,9 +32,10 @@ test('a step runs once however often it is pressed, and one whose answer is lost
 
 test('a record whose answer is lost is in the list of whoever gives it up', async ({ page, system }) => {
   const firm = await makeFirm(system)
-  await create(firm.ask, 'leaves', 'One')
+  await createLeave(firm.ask, 'One')
   await openFolder(page, firm, 'Attendance', 'Leaves')
   await chooseAction(page, 'New Leaves')
+  await pick(page, 'employeeId', 'admin')
   await onTop(page).getByLabel('Name', { exact: true }).pressSequentially('Two')
   await loseAnswer(page, '**/txn/apply')
   await press(page, 'Save')
@@ -62,7 +63,7 @@ test('rows of the search before are pale until the new ones arrive', async ({ pa
 
 test('who goes back from a step without an answer goes on with his work', async ({ page, system }) => {
   const firm = await makeFirm(system)
-  for (const name of ['One', 'Two']) await create(firm.ask, 'leaves', name)
+  for (const name of ['One', 'Two']) await createLeave(firm.ask, name)
   await openFolder(page, firm, 'Attendance', 'Leaves')
   const held: Route[] = []
   await page.route('**/txn/apply', (route) => void held.push(route))

@@ -1,7 +1,21 @@
 import type { Page, Route } from '@playwright/test'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { pressAtOnce } from './fast-keys'
-import { chooseAction, configure, create, field, lines, openFolder, press, rows, settingsOf, signOut, typeDate } from './folders'
+import {
+  chooseAction,
+  configure,
+  create,
+  createLeave,
+  field,
+  lines,
+  openFolder,
+  pick,
+  press,
+  rows,
+  settingsOf,
+  signOut,
+  typeDate,
+} from './folders'
 import { type Ask, asksBeforeReload, makeFirm, onTop, readMessage, tile } from './people'
 import { expect, test } from './system'
 
@@ -13,6 +27,7 @@ test('a half-typed date is refused with its name, and stored as soon as it is wh
   const firm = await makeFirm(system)
   await openFolder(page, firm, 'Attendance', 'Leaves')
   await chooseAction(page, 'New Leaves')
+  await pick(page, 'employeeId', 'admin')
   const box = (end: string) => onTop(page).locator(`[name="leavePeriod.${end}"]`)
   await box('min').focus()
   await page.keyboard.type('01082027')
@@ -207,7 +222,7 @@ test('nobody is asked about the month of a report that he has only chosen', asyn
 test('a form takes no letters while it is saved, and after a failure one types on where one was', async ({ page, system, isMobile }) => {
   test.skip(isMobile, 'A phone has no keys for this.')
   const firm = await makeFirm(system)
-  await create(firm.ask, 'leaves', 'R')
+  await createLeave(firm.ask, 'R')
   await openFolder(page, firm, 'Attendance', 'Leaves')
   await rows(page).click()
   const name = onTop(page).getByLabel('Name', { exact: true })
@@ -234,7 +249,7 @@ test('a form takes no letters while it is saved, and after a failure one types o
 
 test('records are deleted after a question that says which', async ({ page, system }) => {
   const firm = await makeFirm(system)
-  for (const name of ['One', 'Two', 'Three', 'Four', 'Five']) await create(firm.ask, 'leaves', name)
+  for (const name of ['One', 'Two', 'Three', 'Four', 'Five']) await createLeave(firm.ask, name)
   await openFolder(page, firm, 'Attendance', 'Leaves')
   await onTop(page).getByRole('button', { name: 'Select several' }).click()
   for (const name of ['One', 'Two', 'Three', 'Four']) await rows(page).filter({ hasText: name }).click()

@@ -1,11 +1,24 @@
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
-import { acceptFolder, chooseAction, create, field, lines, makePartners, openFolder, press, rows, typeDate, type Values } from './folders'
+import {
+  acceptFolder,
+  chooseAction,
+  create,
+  createLeave,
+  field,
+  lines,
+  makePartners,
+  openFolder,
+  press,
+  rows,
+  typeDate,
+  type Values,
+} from './folders'
 import { makeFirm, onTop, readMessage, tile, today } from './people'
 import { expect, test } from './system'
 
 test('leaves are approved together, and the copy of one is a new leave', async ({ page, system }) => {
   const firm = await makeFirm(system)
-  for (const name of ['One', 'Two', 'Three', 'Four']) await create(firm.ask, 'leaves', name)
+  for (const name of ['One', 'Two', 'Three', 'Four']) await createLeave(firm.ask, name)
   const applied: Values[] = []
   page.on('request', (request) => request.url().endsWith('/txn/apply?shared=1') && applied.push(request.postDataJSON()))
 
@@ -37,7 +50,7 @@ test('leaves are approved together, and the copy of one is a new leave', async (
 test('what colleagues have done meanwhile keeps nobody from approving the others', async ({ page, system }) => {
   const firm = await makeFirm(system)
   const leaves = []
-  for (const name of ['One', 'Two', 'Three', 'Four']) leaves.push(await create(firm.ask, 'leaves', name))
+  for (const name of ['One', 'Two', 'Three', 'Four']) leaves.push(await createLeave(firm.ask, name))
   await openFolder(page, firm, 'Attendance', 'Leaves')
   await onTop(page).getByRole('button', { name: 'Select several' }).click()
   for (const name of ['One', 'Two', 'Three', 'Four']) await rows(page).filter({ hasText: name }).click()

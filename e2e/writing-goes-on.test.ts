@@ -1,6 +1,6 @@
 import type { Page, Route } from '@playwright/test'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
-import { chooseAction, configure, create, field, openFolder, openSettings, picture, press, rows } from './folders'
+import { chooseAction, configure, create, createLeave, field, openFolder, openSettings, picture, press, rows } from './folders'
 import { type Firm, makeFirm, onTop, readMessage, signIn, tile } from './people'
 import { expect, type RunningSystem, test } from './system'
 
@@ -137,7 +137,8 @@ test('a save that fails after its page was left opens the form again, with its f
 
 test('"Print" asks what becomes of changes, for it prints the stored record', async ({ page, system }) => {
   const firm = await makeFirm(system)
-  await create(firm.ask, 'leaves', 'Old name')
+  await createLeave(firm.ask, 'Old name')
+  await configure(firm.ask, { leaves: { id: 'leaves', printPreviewTemplate: '<p>Leave</p>' } })
   await openFolder(page, firm, 'Attendance', 'Leaves')
   await rows(page).click()
   const name = onTop(page).getByLabel('Name', { exact: true })

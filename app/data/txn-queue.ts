@@ -41,6 +41,8 @@ export interface TxnRequest {
   targetBusinessId?: number
   id: string | number
   userInput: Record<string, unknown>
+  /** Why it is not sent yet. Putting the row in once more without this lets it go. */
+  held?: string
 }
 
 export interface QueuedTxn extends TxnRequest {
@@ -101,7 +103,8 @@ export function createTxnQueue({ dialogs, events, http, loader, progress, vyxRow
 
   async function save(): Promise<TxnQueueResult> {
     const result: TxnQueueResult = { txnQueue: [], rows: [], refused: [] }
-    const waiting = unsaved.all()
+    const waiting = unsaved.all().filter(({ held }) => !held)
+    result.refused.push(...unsaved.all().filter(({ held }) => held))
     if (waiting.length === 0) return result
     /** These wait until the server has said under which id their row is stored. */
     const afterCreate = new Set(waiting.filter((txn) => isNew(txn) && txn.txnId !== 'create'))

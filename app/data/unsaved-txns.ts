@@ -50,12 +50,12 @@ export function createUnsavedTxns() {
     const earlier = sameRow.find((each) => each.txnId === txn.txnId && each.state !== 'sending')
     drop(sameRow.filter((each) => each.state !== 'sending' && each !== earlier && !(isUnderway && each === create)))
     if (txn.txnId === 'edit' && Object.keys(txn.userInput).length === 0) drop(earlier ? [earlier] : [])
-    else if (earlier) renew(earlier, txn.userInput)
+    else if (earlier) renew(earlier, txn.userInput, txn.held)
     else append(txn)
     changes.value++
   }
 
-  function queued({ txnId, doctypeId, targetBusinessId, id, userInput }: TxnRequest, list?: string): QueuedTxn {
+  function queued({ txnId, doctypeId, targetBusinessId, id, userInput, held }: TxnRequest, list?: string): QueuedTxn {
     return {
       txnId,
       ...inFolder(folderRef(doctypeId, targetBusinessId)),
@@ -64,6 +64,7 @@ export function createUnsavedTxns() {
       state: 'waiting',
       ...(txnId === 'create' && { reqId: newReqId() }),
       ...(list && { list }),
+      ...(held && { held }),
     }
   }
 
@@ -88,8 +89,9 @@ export function createUnsavedTxns() {
     renew(earlier, earlier.userInput)
   }
 
-  function renew(txn: QueuedTxn, userInput: Record<string, unknown>) {
-    Object.assign(txn, { userInput, state: 'waiting' })
+  function renew(txn: QueuedTxn, userInput: Record<string, unknown>, held?: string) {
+    Object.assign(txn, { userInput, state: 'waiting' }, held && { held })
+    if (!held) delete txn.held
     delete txn.error
   }
 

@@ -72,6 +72,11 @@ export function useCellEditing({ sheet, api, columnOf }: Drawn) {
 
     getGui = () => this.element
 
+    /** A reader tells what the small form is for. */
+    afterGuiAttached() {
+      this.element.closest('[role="dialog"]')?.setAttribute('aria-label', editor.value?.column.label ?? '')
+    }
+
     getValue() {
       takeValue()
       return undefined
@@ -135,6 +140,7 @@ export function useCellEditing({ sheet, api, columnOf }: Drawn) {
     const value = clone(form.value(fieldPath(field)))
     end()
     if (unfinished?.value) sheet.acceptLater(row!, column!, unfinished.text, unfinished.value)
+    else if (unfinished?.text) sheet.notFound(row!, column!, unfinished.text)
     else if (unfinished) dialogs.showNotice(`"${column!.label}" was not complete. It stays as it was.`)
     else if (column!.accepted || !isEqual(value ?? null, before ?? null)) sheet.accept(row!, column!, value)
   }

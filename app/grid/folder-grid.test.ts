@@ -180,6 +180,28 @@ test('refused changes stay with their reason until they are corrected or taken b
   expect(queue.isEmpty()).toBe(true)
 })
 
+test('a new row waits for a name that somebody has, and a deleted one stays away when its name comes', async () => {
+  const { sheet, enter, posted, queue } = await openSheet()
+  const column = sheet.columns.find(({ id }) => id === 'employeeId')!
+  const row = sheet.insertRow()!
+  sheet.acceptLater(row, column, 'xyz', Promise.resolve(undefined))
+  enter(sheet.getRowById(2)!, 'penalty', 250)
+  expect((await sheet.saveRows()).refused).toHaveLength(1)
+  enter(row, 'penalty', 5)
+  await sheet.saveRows()
+  expect(posted().map((batch) => batch.map(({ id }) => id))).toEqual([[2]])
+  expect(row.state.refused).toContain('"xyz"')
+  enter(row, 'employeeId', [{ id: 7 }])
+  await sheet.saveRows()
+  expect(posted()[1]).toMatchObject([{ txnId: 'create' }])
+
+  const gone = sheet.insertRow()!
+  sheet.acceptLater(gone, column, 'rav', Promise.resolve([{ id: 7 }]))
+  sheet.deleteRow([gone])
+  await sheet.whenFound()
+  expect(queue.isEmpty()).toBe(true)
+})
+
 test('what a colleague has entered meanwhile is told once, and whoever saves again keeps his own', async () => {
   const { server, sheet, enter, posted } = await openSheet()
   enter(sheet.getRowById(2)!, 'penalty', 250)

@@ -59,13 +59,8 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
     show: (cell) => grid.screen?.focus(cell),
   })
   const localFilters = createLocalFilters(() => columns.all)
-  const { acceptLater, whenFound } = createLateValues({
-    accept,
-    notFound(row, { label }, text) {
-      grid.screen?.redraw([row])
-      dialogs.showNotice(`Nothing was found for "${text}". "${label}" stays as it was.`)
-    },
-  })
+  const late = createLateValues({ accept, notFound })
+  const { acceptLater, whenFound } = late
 
   const grid: Sheet = {
     id,
@@ -109,6 +104,7 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
     formOf: rows.formOf,
     accept,
     acceptLater,
+    notFound,
     whenFound,
 
     loadAdditionalData,
@@ -148,7 +144,8 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
     orderColumns: columns.order,
     async mayLeave() {
       grid.screen?.acceptEdit()
-      await whenFound()
+      // Whoever has entered an impossible day wants to correct it.
+      if ((await whenFound()).includes(false)) return false
       const isFree = await queue.askUserToSaveOrDiscardTxnQueue(view.name)
       // Another page may still hold the user back.
       if (isFree) {
@@ -267,9 +264,18 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
     grid.totals.recalculate()
   }
 
-  function accept(row: GridRow, column: GridColumn, value: unknown) {
-    if (column.accepted) column.accepted(row, value)
-    else if (column.field) updateRow(row, column.field, value)
+  function accept(row: GridRow, column: GridColumn, value: unknown): unknown {
+    const work = column.accepted?.(row, value)
+    if (work instanceof Promise) late.follow(work)
+    if (!column.accepted && column.field) updateRow(row, column.field, value)
+    return work
+  }
+
+  /** A new row would be stored for nobody. */
+  function notFound(row: GridRow, { label, field }: GridColumn, text: string) {
+    const isHeld = field !== undefined && rows.hold(row, field, `"${label}" is missing: nothing was found for "${text}".`)
+    grid.screen?.redraw([row])
+    dialogs.showNotice(`Nothing was found for "${text}". ${isHeld ? 'The row is not saved yet.' : `"${label}" stays as it was.`}`)
   }
 
   function updateRow(row: GridRow, field: FieldDef, value: unknown) {

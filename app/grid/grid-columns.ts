@@ -68,13 +68,17 @@ export function cellTexts(folder: Folder, field: FieldDef): (record: Row) => str
   }
 }
 
-/** A cell has room for whole names, which are cut short elsewhere. */
+/** A cell has room for whole names, which are cut short elsewhere. Nobody knows a record by its number, so its name stands beside it. */
 export function valueTexts(folder: Folder, field: FieldDef): (value: unknown) => string {
   const { services } = folder
   const { timezone } = services.vyxShell.getEnv()
   if (!['docpicker', 'autocomplete'].includes(typeOf(field))) return (value) => displayText(field, value, timezone)
-  const shown = shownFields(pickedFolder(services, field, { record: {}, folder }), field)
-  const nameOfRow = (row: object) => shown.map((each) => pickedValue(row, each, timezone)).join('/') || nameOf(row)
+  const picked = pickedFolder(services, field, { record: {}, folder })
+  const shown = shownFields(picked, field)
+  const isNumbered = picked !== undefined && shown.every(({ id }) => id === 'id')
+  const headingOf = isNumbered ? createRowFilters(picked).vyxHeading! : () => ''
+  const nameOfRow = (row: object) =>
+    [shown.map((each) => pickedValue(row, each, timezone)).join('/') || nameOf(row), headingOf(row)].filter(Boolean).join(' ')
   return (value) =>
     pickedList(value)
       .map((row) => (typeof row === 'object' ? nameOfRow(row) : String(row)))

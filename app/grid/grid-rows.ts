@@ -58,6 +58,14 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
       else vyxUtility.setObjectValueByKey(row.stored, fieldPath(field), value)
       changed([row])
     },
+    /** Answers whether the row waits for a right value before it is saved: others keep what they have. */
+    hold(given: GridRow, field: FieldDef, reason: string): boolean {
+      const row = given as OpenRow
+      if (!row.isNew()) return false
+      row.unfound.set(fieldPath(field), reason)
+      keep(row)
+      return true
+    },
     insert,
     remove,
     discard,

@@ -1,5 +1,5 @@
 /** The columns of a sheet as the grid library wants them: what their cells show, how they look, and what stands in their heads. */
-import type { CellClassParams, ColDef } from 'ag-grid-community'
+import type { CellClassParams, ColDef, Column } from 'ag-grid-community'
 import type { Row } from 'app/data/vyx-rowset'
 import { typeOf } from 'app/forms/field-list'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
@@ -54,8 +54,10 @@ function columnDef(options: ColumnsOptions, column: GridColumn, pinned: 'left' |
     cellEditor: EditorFrame,
     cellEditorPopup: openingOf(column) === 'over',
     cellClassRules: cellClasses(sheet, column),
-    tooltipValueGetter: ({ data }) =>
-      data?.state?.refused ?? (field && data?.faults?.get(fieldPath(field))) ?? (data?.record && column.hint?.(data)),
+    tooltipValueGetter: ({ data, column: shown }) =>
+      data?.state?.refused ??
+      (field && data?.faults?.get(fieldPath(field))) ??
+      (data?.record && (column.hint?.(data) ?? cutText(textOf(data.record), (shown as Column).getActualWidth()))),
     headerClass: () => (sheet.getFocusedCell()?.column.id === column.id ? 'focused-column' : undefined),
     headerComponentParams: { innerHeaderComponent: ColumnHead, innerHeaderComponentParams: headParams(options, column) },
   }
@@ -65,6 +67,9 @@ function drawn(column: GridColumn, row: SheetRow, textOf: (record: Row) => strin
   const waiting = column.field && row.waiting.get(fieldPath(column.field))
   return waiting ? `${waiting}...` : (column.draw?.(row) ?? textOf(row.record))
 }
+
+/** What a cell may have no room for. */
+const cutText = (text: string, width: number) => (text.length * letterWidth > width ? text : undefined)
 
 type InCell = CellClassParams<SheetRow>
 

@@ -19,6 +19,9 @@ interface EditsOptions {
   sent?(row: GridRow, userInput: Row): Row
 }
 
+/** Why a new row cannot be saved yet. */
+const heldBy = ({ unfound }: OpenRow) => [...unfound.values()][0]
+
 /** What somebody enters into the rows of a sheet. The row's form computes and checks it; what differs waits in the queue. */
 export function createRowEdits({ folder, listName, sent }: EditsOptions) {
   const queue = folder.services.vyxTxnQueueService
@@ -38,6 +41,7 @@ export function createRowEdits({ folder, listName, sent }: EditsOptions) {
     formOf(row).write(path, value ?? null)
     row.edited.add(path)
     row.touched.add(path)
+    row.unfound.delete(path)
   }
 
   /** Computes the row and puts what differs into the queue. */
@@ -47,7 +51,7 @@ export function createRowEdits({ folder, listName, sent }: EditsOptions) {
     row.faults = new Map(faults.map((field) => [fieldPath(field), field.validFailMsg || `${field.label} is not right.`]))
     const changes = changesOf(row)
     if (!row.isNew()) for (const path of row.edited) if (vyxUtility.getObjectValueByKey(changes, path) === undefined) takeBack(row, path)
-    row.state.refused = undefined
+    row.state.refused = heldBy(row)
     if (hasEdits(row)) put(row, { ...(sent ? sent(row, changes) : changes), ...before(row, changes) })
     else forget(row)
   }
@@ -85,7 +89,8 @@ export function createRowEdits({ folder, listName, sent }: EditsOptions) {
   }
 
   function put(row: OpenRow, userInput: Row) {
-    queue.putInTxnQueue({ txnId: row.isNew() ? 'create' : 'edit', ...inFolder(folder.ref), id: row.id, userInput }, listName)
+    const txnId = row.isNew() ? 'create' : 'edit'
+    queue.putInTxnQueue({ txnId, ...inFolder(folder.ref), id: row.id, userInput, held: heldBy(row) }, listName)
   }
 
   function takeBack(row: OpenRow, path: string) {

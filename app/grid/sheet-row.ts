@@ -30,6 +30,8 @@ export interface OpenRow extends SheetRow {
   /** What was sent without an answer, by the path of its field. */
   sent: Map<string, unknown[]>
   faults: Map<string, string>
+  /** Names that nobody has, by the path of their field. A new row waits until they are right. */
+  unfound: Map<string, string>
   rights?: Set<string>
 }
 
@@ -47,6 +49,7 @@ export function openRow(key: string, id: number | string, stored: Row): OpenRow 
     touched: new Set(),
     sent: new Map(),
     faults: new Map(),
+    unfound: new Map(),
     waiting: new Map(),
     isRecent: false,
     get record() {

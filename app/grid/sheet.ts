@@ -24,6 +24,8 @@ export interface Sheet extends FolderGrid {
   formOf(row: GridRow): RecordForm
   /** An editor was left with this value. */
   accept(row: GridRow, column: GridColumn, value: unknown): void
+  /** A cell was left with a name that nobody has. */
+  notFound(row: GridRow, column: GridColumn, text: string): void
   isShown(row: GridRow): boolean
   /** The focus has moved on the screen, perhaps to where no record stands. */
   focused(cell?: GridCell): void

@@ -104,8 +104,8 @@ export interface GridColumn {
   canEdit?(row: GridRow): boolean
   /** Opens over the cell, with the props { row, column, typed }. It exposes `leave`, which gives the value, and emits `accept`. */
   editor?: Component
-  /** In place of `updateRow`, also when nothing was changed. */
-  accepted?(row: GridRow, value: unknown): void
+  /** In place of `updateRow`, also when nothing was changed. A promise is waited for before a save; it gives false for a refused value. */
+  accepted?(row: GridRow, value: unknown): unknown
   /** The total. Without rows everything is to be counted anew. */
   aggExprFn?(changed?: GridRow[]): unknown
   /** Shown on hovering. */

@@ -6,12 +6,13 @@ import { vyxPayrollEngine } from 'core/utils/vyx-payroll-engine'
 import { setDays } from 'core/utils/vyx-payroll-engine/allocation-period'
 import type { AllocationPeriodRecord, Select, Shift } from 'core/utils/vyx-payroll-engine/records'
 import { isObjectValueEquals } from 'core/utils/vyx-payroll-engine/stored-values'
+import { timeOf } from 'core/utils/vyx-utility/date-values'
 import { clone } from 'core/utils/vyx-utility/objects'
 import { idOf } from 'core/utils/vyx-utility/record-values'
 import type { CellForm } from './cell-form'
 import { getContractShifts, shiftAt } from './day-status'
 import type { Roster } from './roster'
-import { afterKey, periodOf, recordOf } from './rows'
+import { afterKey, isNew, periodOf, recordOf } from './rows'
 
 export const regular = { id: 'regular', label: 'Regular' }
 
@@ -47,23 +48,34 @@ function startOf(roster: Roster, row: GridRow, at: number): Shift {
   return vyxPayrollEngine.getProjectedAllocationShift(roster.month.days[at]!, recordOf(row)) ?? {}
 }
 
-export async function editDay(roster: Roster, row: GridRow, at: number, edit: Shift) {
+/** Answers false when the times do not fit. */
+export async function editDay(roster: Roster, row: GridRow, at: number, edit: Shift): Promise<boolean> {
   const day = roster.month.days[at]!
   const before = roster.monthOf(row).statuses[at]!
   const shiftCode = idOf(edit.shiftCode)
   if (!shiftCode) {
     if (before.status !== 'unallocated') setPeriod(roster, row, setDays(periodOf(row), day, day, null))
-    return
+    return true
   }
   const shift: Shift = { shiftCode, shiftType: edit.shiftType ?? regular, ...timesOf(roster, row, at, edit, shiftCode) }
   const stored: Shift = { ...before, ...(hasTimesOfShift(before) && { inTime: null, outTime: null }) }
-  if (before.status !== 'unallocated' && !vyxPayrollEngine.isAllocationChanged(stored, shift)) return
-  if (vyxPayrollEngine.isAllocationInShiftTime(shiftAt(recordOf(row), shiftCode), shift))
-    return setPeriod(roster, row, setDays(periodOf(row), day, day, shift))
+  if (before.status !== 'unallocated' && !vyxPayrollEngine.isAllocationChanged(stored, shift)) return true
+  if (vyxPayrollEngine.isAllocationInShiftTime(shiftAt(recordOf(row), shiftCode), shift)) {
+    setPeriod(roster, row, setDays(periodOf(row), day, lastDayFor(row, day), shift))
+    return true
+  }
   const cell = roster.grid.getFocusedCell()
   await afterKey()
   await roster.grid.folder.services.dialogs.showAlert({ message: 'inTime/outTime must be in range of shift time' })
   roster.grid.setFocusedCell(cell)
+  return false
+}
+
+/** Who sets up a row says by its first day in which shift the guard works. Nothing for a run without an end. */
+function lastDayFor(row: GridRow, day: Date): Date | null {
+  const [first] = isNew(row) ? periodOf(row) : []
+  if (!first?.min || timeOf(first.min) !== day.getTime()) return day
+  return first.max ? new Date(timeOf(first.max)) : null
 }
 
 const hasTimesOfShift = ({ inTime, outTime, shiftInTime, shiftOutTime }: Shift & { shiftInTime?: Select; shiftOutTime?: Select }) =>

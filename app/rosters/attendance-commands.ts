@@ -1,6 +1,6 @@
 /** The keys of the Attendance view: days are copied along a row, and whole days become leave. */
 
-import type { GridCell, KeyboardCommand } from 'app/grid/customizations'
+import type { GridCell, GridRow, KeyboardCommand } from 'app/grid/customizations'
 import type { AttendanceDay, StoredRow } from 'core/utils/vyx-payroll-engine/records'
 import { mayEnter } from './attendance'
 import { canEditAttendance, changeDays, updateAttDay } from './attendance-days'
@@ -41,6 +41,7 @@ export function getKeyboardCommandsAttendance(roster: Roster): KeyboardCommand[]
         () => mayApproveLeaves(roster) || mayEnter(roster, 'attendance'),
       ),
     ),
+    command('Delete', 'Take Back What Is Not Saved', (cell) => takeBack(roster, cell)),
   ]
 }
 
@@ -77,8 +78,21 @@ function markDays(roster: Roster, attType: string, cell?: GridCell) {
   const days = target.days.filter((at) => canEditAttendance(roster, row, at)).map((at) => roster.attendance.dayOf(row, at)!)
   clearSelectedCells(roster)
   void changeDays(roster, row, () =>
-    days.map((day) => updateAttDay(roster, row, day, { attType, shiftCode: day.shiftCode })).includes(true),
+    days.map((day) => updateAttDay(roster, row, day, { attType, shiftCode: day.shiftCode, isSeen: true })).includes(true),
   )
+}
+
+function takeBack(roster: Roster, cell?: GridCell) {
+  const target = targetDays(roster, cell)
+  const row = rowOf(roster, target?.key)
+  for (const at of row ? target!.days : []) roster.attendance.takeBack(row!, at)
+}
+
+/** For a day of leave: how it can be changed. */
+export function wayToLeave({ attendance }: Roster, row: GridRow, at: number): string | undefined {
+  const leave = attendance.dayOf(row, at)?.leaveRecId
+  if (leave == null) return undefined
+  return attendance.isChanged(leave) ? 'It is not saved yet, and Delete takes it back.' : 'It is changed in "Leaves".'
 }
 
 /** An approved leave over the selected days. It counts in all rows of the guard. */
@@ -89,15 +103,19 @@ function giveLeave(roster: Roster, code: string, cell?: GridCell) {
   const guard = row && placeOf(row).guard
   if (!target || !row || guard === undefined) return
   const { businessId, ref, services } = grid.folder
+  // A second leave would lie behind the first, and count when that is deleted.
+  const way = target.days.map((at) => wayToLeave(roster, row, at)).find(Boolean)
+  if (way) return services.dialogs.showNotice(`On leave already. ${way}`)
   const id = services.vyxTxnQueueService.newRowId()
   const [first, last] = [Math.min(...target.days), Math.max(...target.days)].map((at) => month.days[at]!) as [Date, Date]
   const wholeDay = (23 * 60 + 59) * 60_000
   const leavePeriod = { min: first.toISOString(), max: new Date(last.getTime() + wholeDay).toISOString() }
   const customFields = { employeeId: [guard], leavePeriod, leaveType: code, leaveStatus: 'approved' }
-  const userInput = { txnDate: null, type: 'leaves', attributes: { customFields } }
+  const leave = { txnDate: null, type: 'leaves', attributes: { customFields } }
+  const userInput = { ...leave, showedNoLeave: true }
   const folder = { doctypeId: 'leaves', ...(ref.businessId && { targetBusinessId: businessId }) }
   services.vyxTxnQueueService.addToTxnQueue({ txnId: 'create', ...folder, id, userInput }, grid.view.name)
-  attendance.keepLeave(guard, { id, ...userInput } as StoredRow)
+  attendance.keepLeave(guard, { id, ...leave } as StoredRow)
   clearSelectedCells(roster)
   const own = attendance.rowsOfGuard(guard)
   for (const each of own) each.state.refused = undefined

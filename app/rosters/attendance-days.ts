@@ -24,6 +24,8 @@ export interface AttendanceInput {
   outTime?: string | null
   /** Also when nothing differs. */
   forceUpdate?: boolean
+  /** Somebody has looked at this very day. The server refuses it when a colleague has given a leave there meanwhile. */
+  isSeen?: boolean
 }
 
 /** A day that cannot be entered so. The message is for the person. */
@@ -68,11 +70,11 @@ export function canEditAttendance(roster: Roster, row: GridRow, at: number): boo
   return day !== undefined && day.alcRecId != null && day.leaveRecId == null
 }
 
-export async function editAttendance(roster: Roster, row: GridRow, at: number, edit: Record<string, unknown>) {
+export function editAttendance(roster: Roster, row: GridRow, at: number, edit: Record<string, unknown>): Promise<boolean> {
   const ids = Object.fromEntries(['attType', 'shiftType', 'shiftCode', 'inTime', 'outTime'].map((key) => [key, idOf(edit[key])]))
   const hours = { workingHrs: numberOf(edit.workingHrs), overtimeHrs: numberOf(edit.overtimeHrs) }
-  await changeDays(roster, row, () => {
-    const isApplied = updateAttDay(roster, row, roster.attendance.dayOf(row, at), { ...ids, ...hours })
+  return changeDays(roster, row, () => {
+    const isApplied = updateAttDay(roster, row, roster.attendance.dayOf(row, at), { ...ids, ...hours, isSeen: true })
     if (isApplied) keepWorkedRestDays(roster, row)
     return isApplied
   })
@@ -80,14 +82,15 @@ export async function editAttendance(roster: Roster, row: GridRow, at: number, e
 
 const numberOf = (value: unknown) => ((value ?? '') === '' ? null : Number(value))
 
-/** Runs a change of a row's days, and computes its sheet once afterwards. */
-export async function changeDays(roster: Roster, row: GridRow, work: () => boolean) {
+/** Runs a change of a row's days, and computes its sheet once afterwards. Answers false when it was refused. */
+export async function changeDays(roster: Roster, row: GridRow, work: () => boolean): Promise<boolean> {
   const { grid } = roster
   try {
-    if (!work()) return
+    if (!work()) return true
     row.state.refused = undefined
     if (grid.trackChanges) grid.markRow(row)
     roster.attendance.recalcAttSheet([row])
+    return true
   } catch (refusal) {
     if (!(refusal instanceof RefusedDay)) throw refusal
     roster.attendance.recalcAttSheet([row])
@@ -95,6 +98,7 @@ export async function changeDays(roster: Roster, row: GridRow, work: () => boole
     await afterKey()
     await grid.folder.services.dialogs.showAlert(refusal)
     grid.setFocusedCell(cell)
+    return false
   }
 }
 
@@ -116,7 +120,7 @@ export function updateAttDay(roster: Roster, row: GridRow, day: AttendanceDay | 
   const shiftType = input.shiftType || day.shiftType
   const times = attType === 'P' ? timesOf(row, day, input, shiftCode) : { inTime: null, outTime: null }
   Object.assign(day, { attType, shiftCode, shiftType, ...times })
-  generateAttendanceUpdateTxn(roster, row, day)
+  generateAttendanceUpdateTxn(roster, row, day, input.isSeen)
   return true
 }
 
@@ -147,7 +151,7 @@ export function shiftWithTimes(row: GridRow, shiftCode: string): CustomerShift {
 }
 
 /** An empty value lets the engine take that of the allocation, so what equals it is not stored. */
-function generateAttendanceUpdateTxn(roster: Roster, row: GridRow, day: AttendanceDay) {
+function generateAttendanceUpdateTxn(roster: Roster, row: GridRow, day: AttendanceDay, isSeen = false) {
   const { attendance, grid } = roster
   const { ref, services, businessId } = grid.folder
   const { vyxTxnQueueService: queue } = services
@@ -170,6 +174,7 @@ function generateAttendanceUpdateTxn(roster: Roster, row: GridRow, day: Attendan
   const { attendanceType, inTime, outTime } = valuesOf(before)
   const known = Object.entries({ attendanceType, inTime, outTime }).map(([key, value]) => [key, idOf<unknown>(value) ?? null])
   const told = { attributes: { customFields: Object.fromEntries(known) } }
+  const seen = isSeen && { showedNoLeave: true }
   if (day.attRecId == null) {
     day.attRecId = queue.newRowId()
     const ids = Object.fromEntries(
@@ -180,11 +185,12 @@ function generateAttendanceUpdateTxn(roster: Roster, row: GridRow, day: Attendan
       type: 'attendance',
       attributes: { customFields: { ...place, ...ids, ...values } },
       before: told,
+      ...seen,
     }
     queue.addToTxnQueue({ txnId: 'create', ...folder, id: day.attRecId, userInput }, grid.view.name)
   } else {
     const isChanged = attendance.isChanged(day.attRecId)
-    const userInput = { type: 'attendance', attributes: { customFields: values }, ...(!isChanged && { before: told }) }
+    const userInput = { type: 'attendance', attributes: { customFields: values }, ...(!isChanged && { before: told }), ...seen }
     queue.addToTxnQueue({ txnId: 'edit', ...folder, id: day.attRecId, userInput }, grid.view.name)
   }
   const customFields = { ...place, ...valuesOf(before), ...values }

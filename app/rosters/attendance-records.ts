@@ -6,6 +6,8 @@ export function createAttendanceRecords() {
   const attRows = new Map<string, Map<string, StoredRow>>()
   const leaveRows = new Map<string, Map<RecordId, StoredRow>>()
   const changed = new Set<RecordId>()
+  /** What the server has of changed days, by the id. */
+  const stored = new Map<RecordId, StoredRow>()
 
   return {
     attRowOf: (place: string, day: string) => attRows.get(place)?.get(day),
@@ -20,12 +22,26 @@ export function createAttendanceRecords() {
     },
 
     keepAttRow(place: string, day: string, record: StoredRow) {
+      const before = daysAt(place).get(day)
+      if (before && !changed.has(before.id!)) stored.set(before.id!, before)
       changed.add(record.id!)
       daysAt(place).set(day, record)
+    },
+    /** The day is again as the server has it. */
+    dropAttRow(place: string, day: string) {
+      const id = daysAt(place).get(day)!.id!
+      const before = stored.get(id)
+      forget(id)
+      if (before) daysAt(place).set(day, before)
+      else daysAt(place).delete(day)
     },
     keepLeave(guard: RecordId | undefined, leave: StoredRow) {
       changed.add(leave.id!)
       leavesBy(guard).set(leave.id!, leave)
+    },
+    dropLeave(guard: RecordId | undefined, id: RecordId) {
+      forget(id)
+      leavesBy(guard).delete(id)
     },
 
     /** All that the server has for these days. */
@@ -33,7 +49,10 @@ export function createAttendanceRecords() {
       const held = daysAt(place)
       const isOpen = (day: string) => !changed.has(held.get(day)?.id ?? '')
       for (const day of days) if (isOpen(day.toISOString())) held.delete(day.toISOString())
-      for (const record of received) if (isDaily(record) && isOpen(dayKey(record))) held.set(dayKey(record), record)
+      for (const record of received.filter(isDaily)) {
+        if (isOpen(dayKey(record))) held.set(dayKey(record), record)
+        else if (stored.has(record.id!)) stored.set(record.id!, record)
+      }
     },
     receiveLeaves(guard: RecordId | undefined, received: StoredRow[]) {
       const leaves = leavesBy(guard)
@@ -47,8 +66,11 @@ export function createAttendanceRecords() {
       const entry = [...held].find(([, { id }]) => id === from)
       if (!entry) return
       const [day, local] = entry
-      changed.delete(from)
-      if (isChangedAgain) changed.add(record.id!)
+      forget(from)
+      if (isChangedAgain) {
+        changed.add(record.id!)
+        stored.set(record.id!, record)
+      }
       held.set(day, isChangedAgain ? { ...local, id: record.id } : record)
     },
     storeLeave(guard: string, temporary: RecordId, record: StoredRow) {
@@ -59,8 +81,13 @@ export function createAttendanceRecords() {
     },
 
     discard() {
-      for (const held of [attRows, leaveRows, changed]) held.clear()
+      for (const held of [attRows, leaveRows, changed, stored]) held.clear()
     },
+  }
+
+  function forget(id: RecordId) {
+    changed.delete(id)
+    stored.delete(id)
   }
 
   function daysAt(place: string): Map<string, StoredRow> {

@@ -33,6 +33,8 @@ export interface AttendanceBook {
   /** An unsaved record of a day, or a leave. */
   keepAttRow(row: GridRow, day: string, record: StoredRow): void
   keepLeave(guard: RecordId, leave: StoredRow): void
+  /** Drops what is not saved of a day: the leave over it, which ends on all its days, else its attendance. */
+  takeBack(row: GridRow, at: number): void
   isChanged(id: RecordId | null | undefined): boolean
   forgetMonth(): void
   discard(): void
@@ -98,6 +100,7 @@ export function createAttendance(roster: Roster): AttendanceBook {
     attRowOf: (row, day) => records.attRowOf(placeKey(row), day),
     keepAttRow: (row, day, record) => records.keepAttRow(placeKey(row), day, record),
     keepLeave: records.keepLeave,
+    takeBack,
     isChanged: records.isChanged,
     forgetMonth() {
       for (const places of [received, requested, sheets]) places.clear()
@@ -108,6 +111,25 @@ export function createAttendance(roster: Roster): AttendanceBook {
     },
   }
   return book
+
+  function takeBack(row: GridRow, at: number) {
+    const day = roster.month.days[at]!.toISOString()
+    const { guard } = placeOf(row)
+    const leave = book.dayOf(row, at)?.leaveRecId
+    const isLeave = records.isChanged(leave)
+    const id = isLeave ? leave : book.attRowOf(row, day)?.id
+    if (id == null || !records.isChanged(id)) return
+    const folder = { doctypeId: isLeave ? 'leaves' : 'attendance', ...(ref.businessId && { targetBusinessId: ref.businessId }) }
+    queue.putInTxnQueue({ txnId: 'edit', ...folder, id, userInput: {} }, grid.view.name)
+    // It is on its way, or its answer was lost.
+    if (queue.getTxnQueue().some((txn) => txn.id === id && txn.list === grid.view.name))
+      return services.dialogs.showNotice('This may be saved already. Press "Save" first.')
+    if (isLeave) records.dropLeave(guard, id)
+    else records.dropAttRow(placeKey(row), day)
+    const touched = isLeave ? book.rowsOfGuard(guard) : [row]
+    for (const each of touched) each.state.refused = undefined
+    book.recalcAttSheet(touched)
+  }
 
   /** Rows by what they share. Nobody moves a row to another place while attendance is shown. */
   function index() {
@@ -262,6 +284,10 @@ export function createAttendance(roster: Roster): AttendanceBook {
     makeSheets(rows)
     grid.refreshGridCells(rows)
     grid.recalcAgg()
+    if (own.every(({ record }) => record)) return
+    // A colleague may have entered something there.
+    isOutdated = true
+    if (roster.currentView === 'attendance') void grid.loadAdditionalData()
   }
 
   function refuse(place: string | undefined, guard: string | undefined, reason: string | undefined) {

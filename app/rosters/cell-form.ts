@@ -13,5 +13,5 @@ export interface CellForm {
 /** A column whose cells open such a form. `accepted` gets its values. */
 export interface FormColumn<Entered = Record<string, unknown>> extends GridColumn {
   formOf(row: GridRow): CellForm
-  accepted?(row: GridRow, entered: Entered): void
+  accepted?(row: GridRow, entered: Entered): unknown
 }

@@ -17,7 +17,7 @@ import { h, watch } from 'vue'
 import { getKeyboardCommandsAllocation, guardName, rowCommands } from './allocation-commands'
 import { dayForm, editDay } from './allocation-days'
 import { mayEnter } from './attendance'
-import { getKeyboardCommandsAttendance } from './attendance-commands'
+import { getKeyboardCommandsAttendance, wayToLeave } from './attendance-commands'
 import { attendanceForm, canEditAttendance, editAttendance } from './attendance-days'
 import type { FormColumn } from './cell-form'
 import CellFormEditor from './cell-form.vue'
@@ -190,7 +190,7 @@ function contractsWith(places: Basis['places']): Roster['contracts'] {
 
 // Columns ------------------------------------------------------------------------------------------------------------
 
-const widths: Record<string, number> = { contractId: 92, locationCode: 88, designation: 92, employeeId: 120 }
+const widths: Record<string, number> = { contractId: 132, locationCode: 88, designation: 92, employeeId: 120 }
 
 function configureColumns(roster: Roster, columns: GridColumn[]) {
   const { grid } = roster
@@ -202,7 +202,9 @@ function configureColumns(roster: Roster, columns: GridColumn[]) {
   const guard = columns.find(({ id }) => id === 'employeeId')
   if (guard) {
     guard.isLocalFilter = true
-    guard.accepted = (row, value) => void chooseGuard(roster, row, guard.field!, value)
+    // Only his number tells him from his namesakes.
+    guard.hint = (row) => (placeOf(row).guard === undefined ? undefined : `${guardName(row)} [${placeOf(row).guard}]`)
+    guard.accepted = (row, value) => chooseGuard(roster, row, guard.field!, value)
   }
   if (roster.currentView === 'attendance') for (const column of columns) column.canEdit = () => false
   for (const id of ['allocation', 'attendance'] as const)
@@ -256,18 +258,18 @@ const allocationDay = (roster: Roster, at: number): DayOfView<Shift> => ({
     hasLeft(roster, row, at) ? 'Has left the firm.' : (holidayOn(roster, at) ?? shiftHint(roster.monthOf(row).statuses[at]!)),
   canEdit: (row) => !row.state.deleted && !hasLeft(roster, row, at) && roster.grid.checkTxn('edit', row),
   formOf: (row) => dayForm(roster, row, at),
-  accepted: (row, entered) => void editDay(roster, row, at, entered),
+  accepted: (row, entered) => editDay(roster, row, at, entered),
 })
 
 const attendanceDay = (roster: Roster, at: number): DayOfView => ({
   draw: (row) => attendanceCell(roster, row, at),
   hint: (row) => {
-    const day = roster.attendance.dayOf(row, at)
-    return day?.leaveRecId != null ? 'On leave. It is changed in "Leaves".' : (holidayOn(roster, at) ?? shiftHint(day ?? {}))
+    const way = wayToLeave(roster, row, at)
+    return way ? `On leave. ${way}` : (holidayOn(roster, at) ?? shiftHint(roster.attendance.dayOf(row, at) ?? {}))
   },
   canEdit: (row) => canEditAttendance(roster, row, at) && mayEnter(roster, 'attendance'),
   formOf: (row) => attendanceForm(roster, row, at),
-  accepted: (row, entered) => void editAttendance(roster, row, at, entered),
+  accepted: (row, entered) => editAttendance(roster, row, at, entered),
 })
 
 /** Outside of its contract nobody has attendance, whatever is planned. */
@@ -295,7 +297,7 @@ function totalColumn(roster: Roster): FormColumn {
     editor: CellFormEditor,
     canEdit: (row) => !isAllocation && attendance.getAttSheet(row) !== undefined && mayEnter(roster, 'attendance'),
     formOf: (row) => totalsForm(roster, row),
-    accepted: (row, entered) => void editTotals(roster, row, entered),
+    accepted: (row, entered) => editTotals(roster, row, entered),
     aggExprFn: (changed) => formatHrsAndDays(roster.sums.count(changed).total),
   }
 }

@@ -52,26 +52,35 @@ const plain = (values: Record<string, unknown>) =>
     ['totalPresents', 'totalOvertimeHrs', 'maxOvertimePerDay', 'shiftType', 'shiftCode'].map((key) => [key, idOf(values[key]) ?? null]),
   )
 
-export async function editTotals(roster: Roster, row: GridRow, given: Record<string, unknown>) {
+/** Answers false when it was refused. */
+export async function editTotals(roster: Roster, row: GridRow, given: Record<string, unknown>): Promise<boolean> {
   const { dialogs } = roster.grid.folder.services
   const sheet = roster.attendance.getAttSheet(row)
-  const values = plain(given)
+  if (!sheet) return true
+  const known = plain(totalsForm(roster, row).values)
+  const entered = plain(given)
+  // Nobody means a month of absence by an empty box.
+  const values: Record<string, unknown> = { ...entered, totalPresents: entered.totalPresents ?? known.totalPresents }
   // A look at the totals rewrites nothing.
-  if (!sheet || isEqual(values, plain(totalsForm(roster, row).values))) return
+  if (isEqual(values, known)) return true
   await afterKey()
   const problem = problemOf(values)
-  if (problem) return dialogs.showAlert({ message: problem })
+  if (problem) {
+    await dialogs.showAlert({ message: problem })
+    return false
+  }
   const { changes, left } = spreadTotals(sheet, values as unknown as MonthTotals)
   const isStored = changes.some(({ day }) => day.attRecId != null && !String(day.attRecId).startsWith('new'))
   const { month, year } = roster.month
   const message = `Press OK if you want to override previous attendance of employee for ${vyxUtility.getMonthName(month)},${year}`
-  if (isStored && !(await dialogs.showConfirm({ message }))) return
+  if (isStored && !(await dialogs.showConfirm({ message }))) return true
   const isWorked = changes.some(({ attType }) => attType === 'P')
-  await changeDays(roster, row, () => {
+  const isTaken = await changeDays(roster, row, () => {
     if (isWorked) shiftWithTimes(row, String(values.shiftCode))
     return changes.map(({ day, ...input }) => updateAttDay(roster, row, day, input)).includes(true)
   })
   if (left > 0) dialogs.showNotice(`${left} overtime hours did not fit.`)
+  return isTaken
 }
 
 function problemOf({ shiftType, shiftCode, maxOvertimePerDay, totalPresents }: Record<string, unknown>): string | undefined {

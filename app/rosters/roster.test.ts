@@ -279,6 +279,31 @@ test('attendance of another month is dropped, an unsaved day stays, and two rows
   await vi.waitFor(() => expect(grid.totals.textOf(day(5))).toBe('8'))
 })
 
+test('"Delete" takes a day of attendance back to what the server has', async () => {
+  const absent = {
+    id: 50,
+    txnDate: at('2026-08-04'),
+    attributes: {
+      customFields: { employeeId: [7], designation: [1], locationCode: 'Dock 4', attendanceType: { id: 'A' }, shiftCode: 'E' },
+    },
+  }
+  const { grid, day, accept, press, queue } = await openRoster([allocation(1, [run('2026-07-01')], 7)], () => [
+    { id: 1, attRows: [absent], leaveRows: [] },
+  ])
+  grid.footerButtons.find(({ id }) => id === 'attendance')!.onClick()
+  const hours = (date: number) => grid.totals.textOf(day(date))
+  await vi.waitFor(() => expect([hours(4), hours(5)]).toEqual(['0', '8']))
+  const edit = (attType: string) => ({ attType: { id: attType }, shiftType: { id: 'regular' }, shiftCode: { id: 'E' } })
+  accept(1, 4, edit('P'))
+  accept(1, 4, { ...edit('P'), workingHrs: 4, overtimeHrs: 0 })
+  accept(1, 5, edit('A'))
+  await vi.waitFor(() => expect([hours(4), hours(5)]).toEqual(['4', '0']))
+  // The fifth Sunday has got a record with the first edit.
+  for (const date of [4, 5, 6, 30]) press('Delete', 1, date)
+  await vi.waitFor(() => expect([hours(4), hours(5), hours(6)]).toEqual(['0', '8', '8']))
+  expect(queue.isEmpty()).toBe(true)
+})
+
 test('a new row that nobody has begun to fill is not stored with the change to attendance', async () => {
   const { grid, asked } = await openRoster([allocation(1, [run('2026-07-01')])], () => [{ id: 1, attRows: [], leaveRows: [] }])
   grid.insertRow()

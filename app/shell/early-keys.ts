@@ -6,6 +6,8 @@ export const useEarlyKeys = perApp(({ dialogs, navigator }) => {
   let early: EarlyKey[] = []
   /** The last key before the pages began to move. */
   let last = ''
+  /** How many boxes are about to open over the page. */
+  let opening = 0
 
   return {
     /** `isLeft` says whether a control stands on a page that closes: nothing counts there any more. */
@@ -15,6 +17,12 @@ export const useEarlyKeys = perApp(({ dialogs, navigator }) => {
       watch(() => navigator.isMoving, saveOnArrival, { flush: 'post' })
       addEventListener('keydown', (event) => hold(event, isLeft), true)
     },
+    /** Keys wait for a box that opens over the page, until it is there and the returned function is called. */
+    waitForBox(): () => void {
+      early = []
+      opening++
+      return () => void opening--
+    },
     /** For a control that has just opened a page for the letter that was typed on it. */
     add(letter: string) {
       early.push({ key: letter })
@@ -23,10 +31,13 @@ export const useEarlyKeys = perApp(({ dialogs, navigator }) => {
     typeInto(control: HTMLElement) {
       const first = early.findIndex(isWritten)
       if (first < 0) return
-      for (const each of early.splice(first)) {
-        if (isLetter(each) && control.matches('input, textarea')) write(control as HTMLInputElement, each.key)
+      const keys = early.splice(first)
+      const isChoice = control instanceof HTMLSelectElement
+      if (isChoice) choose(control, keys.map((each) => (isLetter(each) ? each.key : '')).join(''))
+      for (const each of keys) {
+        if (isLetter(each) && control.matches(textBoxes)) write(control as HTMLInputElement, each.key)
         // Such as a picker, which opens its search.
-        else pressOn(control, each)
+        else if (!isLetter(each) || !isChoice) pressOn(control, each)
       }
     },
     /**
@@ -56,7 +67,8 @@ export const useEarlyKeys = perApp(({ dialogs, navigator }) => {
     const { key, ctrlKey, metaKey, target } = event
     // A question may have to be answered before the page moves on.
     if (!navigator.isMoving) last = key
-    if (!navigator.isMoving || dialogs.open || (isBox(target) && !isLeft(target) && !isSave(event))) return
+    const isAwaited = navigator.isMoving || opening > 0
+    if (!isAwaited || dialogs.open || (isBox(target) && !isLeft(target) && !isSave(event))) return
     if (key === 'Backspace') early.pop()
     else if (isLetter(event) || key === 'Enter' || isSave(event)) {
       if (!event.repeat) early.push({ key, ctrlKey, metaKey })
@@ -71,6 +83,16 @@ type EarlyKey = Pick<KeyboardEvent, 'key'> & Partial<Pick<KeyboardEvent, 'ctrlKe
 
 const pressOn = (control: Element, key: EarlyKey) =>
   control.dispatchEvent(new KeyboardEvent('keydown', { ...key, bubbles: true, cancelable: true }))
+
+/** A letter is no tick, and nothing but the keyboard writes into a part of a date. */
+const textBoxes = 'textarea, input:not([type=checkbox], [type=radio], [type=date], [type=datetime-local], [type=time], [type=month])'
+
+function choose(box: HTMLSelectElement, text: string) {
+  const option = [...box.options].find(({ label }) => label.toLowerCase().startsWith(text.toLowerCase()))
+  if (!option) return
+  box.value = option.value
+  box.dispatchEvent(new Event('change', { bubbles: true }))
+}
 
 function write(box: HTMLInputElement, letter: string) {
   box.value += letter

@@ -7,10 +7,18 @@ import { addressBook } from './address-book'
 import { businessPolicy } from './business-policy'
 import { employees } from './employees'
 import type { FolderWork } from './folder-work'
+import { attendance, leaves } from './leaves'
 import { partners } from './partners'
 
 /** By the id of a folder, or by the kind of which it is. */
-const works: Record<string, FolderWork> = { employees, partners, addressbook: addressBook, businesspolicy: businessPolicy }
+const works: Record<string, FolderWork> = {
+  employees,
+  partners,
+  addressbook: addressBook,
+  attendance,
+  leaves,
+  businesspolicy: businessPolicy,
+}
 
 const none: FolderWork = {}
 

@@ -7,7 +7,7 @@ import { type Firm, rule } from 'server/txns/firm'
 import type { StreamedRun } from 'server/txns/txn-run'
 import { storeSheets } from './attendance-sheets'
 import { stillAllocated } from './left-out'
-import { nameOf } from './names'
+import { nameOf, toldApart } from './names'
 import type { PayMonth } from './pay-month'
 import { type PayRules, readPayRules } from './pay-rules'
 import { findPayees, type PayeeGroup, readPayees } from './payees'
@@ -30,10 +30,10 @@ export function generatePayroll(run: StreamedRun): AsyncIterable<unknown> {
     }))
     await tell({ index: String(people.length) })
 
-    const outcomes: Outcome[] = []
+    const outcomes: [employee: number, outcome: Outcome][] = []
     let done = 0
     for (const ids of blocks(people, readAtOnce)) await payGroup(ids)
-    await tell(resultOf(outcomes))
+    await tell(resultOf(toldApart(outcomes)))
 
     /** Where something of one of them cannot be read, the others are paid without him. */
     async function payGroup(ids: number[]) {
@@ -50,7 +50,7 @@ export function generatePayroll(run: StreamedRun): AsyncIterable<unknown> {
     async function report(ids: number[], stored: Map<number, Stored>) {
       for (const id of ids) {
         const { records, outcomes: own } = stored.get(id)!
-        outcomes.push(...own)
+        outcomes.push(...own.map((outcome): [number, Outcome] => [id, outcome]))
         const short = records.map((record) => shortRecord(system.doctypes, folder, record))
         await tellDone(tell, short, ++done)
       }

@@ -29,7 +29,8 @@ describe('a new record', () => {
   it('cannot begin where a step does more than to move it there', async () => {
     expect(await create('recruitment', { recruitmentStatus: 'approved' })).toMatch(/^403 .* is changed by/)
     expect(await create('quotations', { quotationStatus: 'approved' })).toMatch(/^403 .* is changed by/)
-    expect(await create('leaves', { leaveStatus: 'approved' })).toMatchObject({ leaveStatus: { id: 'approved' } })
+    const leave = { employeeId: [boss.employeeId], leavePeriod: { min: '2028-03-01', max: '2028-03-02' } }
+    expect(await create('leaves', { ...leave, leaveStatus: 'approved' })).toMatchObject({ leaveStatus: { id: 'approved' } })
   })
 
   it('is a purchase or a return, an issue or a return', async () => {
