@@ -100,7 +100,7 @@ export async function announce(page: Page, plugin: string, event: string, data: 
 /** The key below the screen. */
 export const pressBack = (page: Page) => page.evaluate(() => document.dispatchEvent(new Event('backbutton')))
 
-/** The texts that lie on the phone, by the names of their files. The shell's web version keeps its folder here. */
+/** The texts that lie on the phone, by the names of their files. The shell's web version keeps its folder here, and moves files in two steps. */
 export const readFiles = (page: Page, kind: string) =>
   page.evaluate(
     (kind) =>
@@ -108,7 +108,7 @@ export const readFiles = (page: Page, kind: string) =>
         const opening = indexedDB.open('Disc')
         opening.onsuccess = () => {
           const asking = opening.result.transaction('FileStorage').objectStore('FileStorage').getAll()
-          const files = () => asking.result.filter(({ path }) => path.includes(kind))
+          const files = () => asking.result.filter(({ path }) => path.includes(kind) && !path.includes('/writing-'))
           asking.onsuccess = () =>
             resolve(Object.fromEntries(files().map(({ path, content }) => [path.replace(/.*\//, ''), atob(content)])))
         }
