@@ -16,7 +16,7 @@ export function atMost(count: number): <Result>(work: () => Promise<Result>) => 
 }
 
 /** Lets only one piece of work of each kind run at a time. */
-function oneOfEach<Kind>(): <Result>(kind: Kind, work: () => Promise<Result>) => Promise<Result> {
+export function oneOfEach<Kind>(): <Result>(kind: Kind, work: () => Promise<Result>) => Promise<Result> {
   const last = new Map<Kind, Promise<unknown>>()
   return (kind, work) => {
     const own = (last.get(kind) ?? Promise.resolve()).then(work)

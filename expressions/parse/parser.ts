@@ -27,12 +27,17 @@ import { endOfText, readTokens, type Token, unreadable } from './lexer'
 import type { ExprNode, IdentifierNode, OperandNode, Operator } from './tree'
 import { copyTree } from './tree-walks'
 
-/** Users type filters and a server runs for months, so only the latest texts are kept. */
-const treeOf = remember(4000, (text: string) => new Parser(text).parse())
+/** Users type filters and a server runs for months, so only the latest texts are kept: a million letters of them, of which none is long. */
+const treeOf = remember(
+  1_000_000,
+  (text: string) => new Parser(text).parse(),
+  (text) => 50 + text.length,
+)
+const longestKept = 5000
 
 /** The trees of a text's statements. They belong to the caller, who may change them. */
 export function parse(text: string): ExprNode[] {
-  return copyTree(treeOf(text))
+  return text.length > longestKept ? new Parser(text).parse() : copyTree(treeOf(text))
 }
 
 /** What an expression turned out to be. */

@@ -1,6 +1,6 @@
 import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
-import { atMost } from 'server/at-most'
+import { type Asker, atMost, fairTurns } from 'server/at-most'
 import { Busy, Refusal } from 'server/refusal'
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
@@ -8,11 +8,15 @@ const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
 /** What a hash costs. Each hash names its own price, so that it can rise later. */
 const cost = { N: 2 ** 14, r: 8, p: 5 }
 
-/** "scrypt.N.r.p.salt.key". It takes a tenth of a second: never hash inside a database transaction. */
-export async function hashPassword(password: string): Promise<string> {
+/**
+ * "scrypt.N.r.p.salt.key". It takes a tenth of a second: never hash inside a database transaction. `storing` is who stores people with
+ * their passwords, perhaps thousands: he waits longer than those who set their own.
+ */
+export async function hashPassword(password: string, storing?: Asker): Promise<string> {
   if (password.length < 6) throw new Refusal(422, 'A password needs at least 6 characters.')
   const salt = randomBytes(16)
-  const key = await inTurn(() => deriveKey(password, salt, cost))
+  const hash = () => inTurn(() => deriveKey(password, salt, cost))
+  const key = await (storing ? inTurnOfFirms(storing, () => oneOfRecords(hash)) : hash())
   return ['scrypt', cost.N, cost.r, cost.p, salt.toString('base64url'), key.toString('base64url')].join('.')
 }
 
@@ -43,6 +47,9 @@ async function compare(password: string, hash: string): Promise<boolean> {
 
 /** Node has four threads for such work, which also compress the answers to everybody else: passwords get half of them. */
 const inTurn = atMost(2)
+/** Those that come with records get half of that half, and each firm its turn. */
+const oneOfRecords = atMost(1)
+const inTurnOfFirms = fairTurns()
 
 const noHash = ['scrypt', cost.N, cost.r, cost.p, 'AAAA', Buffer.alloc(32).toString('base64url')].join('.')
 

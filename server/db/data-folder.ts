@@ -6,8 +6,11 @@ import { PGlite } from '@electric-sql/pglite'
 import { Refusal } from 'server/refusal'
 
 const megabyte = 1024 * 1024
-/** The engine never comes back from a disk that is really full, so it stops before. Accounts go on longer than records. */
-const neededFor = { records: 64 * megabyte, accounts: 32 * megabyte }
+/**
+ * The engine never comes back from a disk that is really full, so it stops before. Accounts go on longer than records, and records than
+ * files.
+ */
+const neededFor = { files: 256 * megabyte, records: 64 * megabyte, accounts: 32 * megabyte }
 
 /** Pay and bank accounts lie in it: no other account of the machine looks inside. */
 export function closeFolder(folder: string) {
@@ -31,7 +34,10 @@ export function refuseWhenFull(folder: string, sql: string) {
 }
 
 export function refuseWithoutRoom(folder: string, use: keyof typeof neededFor) {
-  if (freeIn(folder) < neededFor[use]) throw diskIsFull()
+  if (freeIn(folder) >= neededFor[use]) return
+  throw use === 'files'
+    ? new Refusal(507, 'The disk of the server is almost full. It takes no files until there is room again.')
+    : diskIsFull()
 }
 
 export const diskIsFull = () => new Refusal(507, 'The disk of the server is full. Nothing can be saved until there is room again.')

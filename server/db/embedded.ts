@@ -7,6 +7,7 @@ import { reasonOf, refuseWhenFull, refuseWithoutRoom } from './data-folder'
 import { type Engine, logWarning, numberParsers } from './engine'
 import { lockFolder } from './folder-lock'
 import { keepHouse } from './housekeeping'
+import { takeTurns } from './turns'
 
 interface EmbeddedOptions {
   /** The data folder. Without one nothing is kept. */
@@ -15,7 +16,7 @@ interface EmbeddedOptions {
   copyOf?: Blob
 }
 
-/** PostgreSQL inside this process. It has one connection, so transactions wait for each other. */
+/** PostgreSQL inside this process. It has one connection, so transactions wait for each other, and those of busy people for all others. */
 export async function openEmbedded({ folder, copyOf }: EmbeddedOptions): Promise<Engine & { copy(): Promise<Blob> }> {
   const unlock = folder && lockFolder(folder)
   const loadDataDir = copyOf ?? (await newDatabase(folder))
@@ -30,24 +31,27 @@ export async function openEmbedded({ folder, copyOf }: EmbeddedOptions): Promise
       if (folder) refuseWhenFull(folder, sql)
       return (await on.query<Row>(sql, values)).rows
     }
+  const inTurn = takeTurns()
   return {
-    query: queryOn(pglite),
+    query: (sql, values) => inTurn(() => queryOn(pglite)(sql, values)),
     async transaction(work) {
       // The engine answers without ever letting the server look for other requests.
       await setImmediate()
-      return pglite
-        .transaction((transaction) =>
-          work({
-            query: queryOn(transaction),
-            async script(sql) {
-              await transaction.exec(sql, { onNotice: logWarning })
-            },
+      return inTurn(() =>
+        pglite
+          .transaction((transaction) =>
+            work({
+              query: queryOn(transaction),
+              async script(sql) {
+                await transaction.exec(sql, { onNotice: logWarning })
+              },
+            }),
+          )
+          .catch(async (failure) => {
+            if (leftOpen.includes(failure?.code)) await pglite.exec('rollback')
+            throw failure
           }),
-        )
-        .catch(async (failure) => {
-          if (leftOpen.includes(failure?.code)) await pglite.exec('rollback')
-          throw failure
-        })
+      )
     },
     async close() {
       await endHousekeeping()

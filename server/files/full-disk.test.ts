@@ -30,12 +30,14 @@ const files = () =>
   readdirSync(join(test.system.config.dataDir, 'files'), { recursive: true, withFileTypes: true }).filter((each) => each.isFile())
 
 it.each([
-  ['an upload', () => upload(1), 63],
-  ['an upload that would fill the disk', () => upload(20), 70],
-  ['a template', () => boss.post('/downloadTemplate/getFolderTemplate', { params: { doctypeId: 'products' } }), 63],
-])('%s is refused, and leaves nothing on the disk', async (_case, request, megabytes) => {
+  ['an upload', () => upload(1), 255],
+  ['an upload that would fill the disk', () => upload(20), 262],
+  ['a template', () => boss.post('/downloadTemplate/getFolderTemplate', { params: { doctypeId: 'products' } }), 255],
+])('%s is refused and leaves nothing on the disk, while records are still stored', async (_case, request, megabytes) => {
   free.megabytes = megabytes
-  const message = 'The disk of the server is full. Nothing can be saved until there is room again.'
+  const message = 'The disk of the server is almost full. It takes no files until there is room again.'
   expect(await request()).toMatchObject({ status: 507, body: { message } })
   expect(files()).toEqual([])
+  expect(await test.system.db.rows('select id from applications.files')).toEqual([])
+  expect(await boss.apply('products', 'create', null, { name: 'Boots' })).toMatchObject([{ name: 'Boots' }])
 })

@@ -54,16 +54,24 @@ export function createFiles({ dataDir }: Config, db: Db): Files {
     async keep(content, { businessId, name, type }) {
       const id = randomUUID()
       const path = pathOf(id)
+      // Its row comes first: by it what a dying server leaves behind is found and removed.
+      await db.rows('insert into applications.files (id, business_id, name, type, size) values ($1, $2, $3, $4, 0)', [
+        id,
+        businessId,
+        plainName(name),
+        type,
+      ])
       try {
         await mkdir(dirname(path), { recursive: true, mode: 0o700 })
         const size = await write(path, content)
-        const [file] = await db.rows<StoredFile>(
-          `insert into applications.files (id, business_id, name, type, size) values ($1, $2, $3, $4, $5) returning ${fileColumns}`,
-          [id, businessId, plainName(name), type, size],
-        )
+        const [file] = await db.rows<StoredFile>(`update applications.files set size = $2 where id = $1 returning ${fileColumns}`, [
+          id,
+          size,
+        ])
         return file
       } catch (failure) {
         await rm(path, { force: true })
+        await db.rows('delete from applications.files where id = $1', [id]).catch(() => {})
         throw (failure as NodeJS.ErrnoException).code === 'ENOSPC' ? diskIsFull() : failure
       }
     },
@@ -159,7 +167,7 @@ async function write(path: string, content: Readable | Uint8Array): Promise<numb
 /** Files leave the room that records need, which may lie on the same disk. */
 async function* whileThereIsRoom(folder: string, content: Readable | Uint8Array[]) {
   for await (const chunk of content) {
-    refuseWithoutRoom(folder, 'records')
+    refuseWithoutRoom(folder, 'files')
     yield chunk
   }
 }

@@ -10,7 +10,8 @@ import { perMinute } from './rate'
 export function openRoutes(server: FastifyInstance, { config }: System) {
   server.post('/common/getMinSupportedAppVersion', async () => ({ minSupportedAppVersion: config.minAppVersion }))
 
-  server.post('/client-errors', perMinute(20), async ({ body }) => {
+  // A console may say much at once.
+  server.post('/client-errors', { ...perMinute(20), bodyLimit: 2 * 1024 * 1024 }, async ({ body }) => {
     console.warn('A client reports:', textOf(body).slice(0, 2048))
     return {}
   })

@@ -1,6 +1,7 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { PassThrough } from 'node:stream'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { pdfOf } from 'server/documents'
 import { configure, joinAs } from 'server/records/testing'
@@ -288,6 +289,37 @@ describe('uploaded files', () => {
     expect(await afterDays(6)).toEqual([200, 200, 200, 200])
     expect(await afterDays(2)).toEqual([404, 404, 200, 200])
     expect(await afterDays(30)).toEqual([404, 404, 200, 200])
+  })
+
+  it('that no record names yet take up to 500 MB of each person', async () => {
+    const worker = await joinAs(test, boss.businessId, 'worker', ['guards'])
+    const { id } = await upload(worker, 'film', 'film.txt')
+    await test.system.db.rows('update applications.files set size = 500 * 1024 * 1024 where media_id = $1', [id])
+    const message = 'You have uploaded 500 MB that no record has yet. Please save these records first, then upload more.'
+    expect(await upload(worker, 'more', 'more.txt')).toEqual({ status: 422, message })
+    expect((await upload(guard, 'of a colleague', 'more.txt')).status).toBe(200)
+    const { record } = await keep(worker, { scans: [id] })
+    expect((await upload(worker, 'more', 'more.txt')).status).toBe(200)
+    await keep(boss, { scans: [] }, record.id)
+    expect((await upload(worker, 'more', 'more.txt')).status).toBe(200)
+  })
+
+  it('go like all others when their server dies before they have arrived', async () => {
+    const { db, files, config } = test.system
+    const arriving = new PassThrough()
+    arriving.write('half')
+    const kept = files.keep(arriving, { businessId: 1, name: 'half.txt', type: 'text/plain' })
+    const row = () => db.rows<{ id: string }>(`select id from applications.files where name = 'half.txt'`)
+    await expect.poll(row).toHaveLength(1)
+    const [{ id }] = await row()
+    const path = join(config.dataDir, 'files', id.slice(0, 2), id)
+    await expect.poll(() => existsSync(path)).toBe(true)
+    await db.rows(`update applications.files set check_at = now() - interval '1 minute' where id = $1`, [id])
+    await db.rows('delete from applications.tidying')
+    await tidy(test.system)
+    expect([await row(), existsSync(path)]).toEqual([[], false])
+    arriving.destroy(new Error('The server has died.'))
+    await expect(kept).rejects.toThrow()
   })
 })
 

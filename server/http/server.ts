@@ -67,7 +67,9 @@ const signedInFamilies: RouteFamily[] = [
   statisticsRoutes,
 ]
 
-const megabyte = 1024 * 1024
+const kilobyte = 1024
+/** Whoever is not signed in has little to say. */
+const longestBody = { ofStrangers: 64 * kilobyte, ofMembers: 2048 * kilobyte }
 const minute = 60_000
 
 export async function createServer(system: System): Promise<FastifyInstance> {
@@ -75,7 +77,7 @@ export async function createServer(system: System): Promise<FastifyInstance> {
   // Only a proxy on a private address is believed about the client's address and protocol.
   const trustProxy = 'loopback,linklocal,uniquelocal'
   // Ends connections on which nothing moves. A large upload on a slow line goes on.
-  const server = Fastify({ bodyLimit: 2 * megabyte, trustProxy, connectionTimeout: 5 * minute })
+  const server = Fastify({ bodyLimit: longestBody.ofStrangers, trustProxy, connectionTimeout: 5 * minute })
   server.setErrorHandler((error: FastifyError | Refusal, request, reply) => {
     const { status, message } = answerTo(error)
     if (status >= 500 && !(error instanceof Busy)) console.error(request.method, request.routeOptions.url, logged(error))
@@ -97,6 +99,9 @@ export async function createServer(system: System): Promise<FastifyInstance> {
   for (const family of openFamilies) await family(server, system)
   await server.register(async (inside) => {
     requireSession(inside, system)
+    inside.addHook('onRoute', (route) => {
+      route.bodyLimit ??= longestBody.ofMembers
+    })
     for (const family of signedInFamilies) await family(inside, system)
   })
   return server

@@ -1,6 +1,7 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { sessionRow } from 'server/accounts/environment'
 import { findSession, type Session } from 'server/accounts/sessions'
+import { askingFor } from 'server/db/turns'
 import { loggedFor } from 'server/log'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
@@ -51,5 +52,5 @@ export function requireSession(server: FastifyInstance, system: System) {
     request.session = session
     reply.header(settingsHeader, session.settingsVersion)
   })
-  server.addHook('preHandler', ({ session }, _reply, done) => loggedFor(session.businessId, done))
+  server.addHook('preHandler', ({ session }, _reply, done) => askingFor(session, () => loggedFor(session.businessId, done)))
 }

@@ -59,6 +59,14 @@ describe.each(testEngines)('settings on %s', (engine) => {
 
     const broken = { id: 'view', label: 'View', permissions: 'gate == "' }
     expect(await write(boss, { [`${place}.txn.view`]: broken })).toMatchObject(refused(422, 'permissions cannot be read'))
+    const long = `gate == "${'x'.repeat(50_000)}"`
+    for (const edit of [
+      { [`${place}.txn.view`]: { ...broken, permissions: long } },
+      { [`${place}.customField.gate`]: { ...field, visibleExpr: long } },
+      { [place]: { ...row, constraints: long } },
+      { [`resources.datasource.${boss.businessId}.visits`]: { id: 'visits', doctypeId: 'visits', filters: long } },
+    ])
+      expect(await write(boss, edit)).toMatchObject(refused(422, 'A rule may have up to 50,000 letters.'))
     for (const constraints of ['cons.unique("gate"', 'cons.unique(gate)', 'seq.nextval("gate", "gate = = 1")']) {
       expect(await write(boss, { [place]: { ...row, constraints } })).toMatchObject(refused(422, /could not be opened/))
     }

@@ -153,7 +153,7 @@ async function importBlock(
     system.db,
     block.flatMap(({ line }) => pickedCells(line)),
   )
-  const read = await Promise.all(block.map(({ line }) => inputOf(system, folder, picked, line).catch(reasonOf)))
+  const read = await Promise.all(block.map(({ line }) => inputOf({ system, session, folder }, picked, line).catch(reasonOf)))
   await turn.transaction(async (db) => {
     const [going] = await db.rows('select id from applications.uploads where id = $1 and not ended for share', [id])
     if (!going) throw new Refusal(422, 'The upload was rolled back.')
@@ -191,7 +191,11 @@ const pickedCells = ({ cells, lists }: Line): Cells =>
   [cells, ...lists.flatMap(({ lines }) => lines)].flat().filter(([field]) => isPicked(field))
 
 /** A line as its form would post it. Tells everything that is wrong with it at once. */
-async function inputOf(system: System, folder: Folder, picked: PickedRecords, { cells, lists }: Line): Promise<Record<string, unknown>> {
+async function inputOf(
+  { system, session, folder }: Pick<Upload, 'system' | 'session' | 'folder'>,
+  picked: PickedRecords,
+  { cells, lists }: Line,
+): Promise<Record<string, unknown>> {
   const faults: string[] = []
   const read = ([field, cell]: Cells[number]) => {
     try {
@@ -212,7 +216,7 @@ async function inputOf(system: System, folder: Folder, picked: PickedRecords, { 
   if (!faults.length) faults.push(...(await chooseComputed(system, folder, input)))
   if (faults.length) throw new Refusal(422, faults.join(' '))
   // Before the database transaction, because it takes long.
-  await hashPasswords(folder, input)
+  await hashPasswords(folder, input, session)
   return input
 }
 

@@ -20,15 +20,21 @@ interface CanvasFactory {
   ): { canvas: HTMLCanvasElement & { toBuffer(type: string): Uint8Array }; context: CanvasRenderingContext2D }
 }
 
+/** A picture is at most so many times as high as it is to be wide. */
+const longest = 4
+
 /** The first page of a PDF as a PNG picture. */
 export async function pdfPicture({ content, width }: PdfPictureInput): Promise<Uint8Array> {
   const loading = getDocument({ data: new Uint8Array(content), ...places, isEvalSupported: false, verbosity: 0 })
   try {
     const document = await loading.promise
     const page = await document.getPage(1)
-    const { width: own } = page.getViewport({ scale: 1 })
-    const viewport = page.getViewport({ scale: width / own })
-    const { canvas, context } = (document.canvasFactory as CanvasFactory).create(viewport.width, viewport.height)
+    const { width: own, height } = page.getViewport({ scale: 1 })
+    // The picture of a page as narrow as a line would take gigabytes.
+    const viewport = page.getViewport({ scale: Math.min(width / own, (longest * width) / height) })
+    // A canvas without width takes one that it chooses itself.
+    const [wide, high] = [viewport.width, viewport.height].map((side) => Math.max(1, side))
+    const { canvas, context } = (document.canvasFactory as CanvasFactory).create(wide, high)
     await page.render({ canvas, canvasContext: context, viewport }).promise
     return canvas.toBuffer('image/png')
   } finally {

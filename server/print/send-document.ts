@@ -1,7 +1,7 @@
 /** Mails that link to a document which the server has made. */
 import { escapeHtml } from 'core/utils/vyx-template'
 import { countTry } from 'server/accounts/attempts'
-import { businessOf, type Session } from 'server/accounts/sessions'
+import { businessOf, isAdmin, type Session } from 'server/accounts/sessions'
 import { recordIn, textsIn } from 'server/body'
 import type { Db } from 'server/db'
 import { withoutAddresses, withoutLinks } from 'server/outbox/without-links'
@@ -10,7 +10,10 @@ import { entryOf, profileKey } from 'server/settings/tree'
 import type { System } from 'server/system'
 
 const mostAddresses = 50
-const addressesPerDay = { tries: 300, seconds: 24 * 3600 }
+const oneDay = 24 * 3600
+const addressesPerDay = { tries: 300, seconds: oneDay }
+/** So nobody uses up those of the office. */
+const addressesOfPerson = { tries: 100, seconds: oneDay }
 
 /** Answers in one sentence what became of the mail. */
 export async function sendDocument(system: System, session: Session, input: unknown): Promise<string> {
@@ -24,7 +27,7 @@ export async function sendDocument(system: System, session: Session, input: unkn
   const [, path = '', key = ''] = /(\/files\/([\w-]+)\/[^/]+)$/.exec(link) ?? []
   const document = await files.linked(key)
   if (document?.businessId !== businessId) throw new Refusal(422, 'This link is not one of your documents.')
-  await countAddresses(db, businessId, to.length + cc.length)
+  await countAddresses(db, session, to.length + cc.length)
 
   const profile = entryOf(await settings.treeOf(db, businessId, session.settingsVersion), profileKey(businessId)) ?? {}
   const url = system.config.publicUrl + path
@@ -45,10 +48,13 @@ export async function sendDocument(system: System, session: Session, input: unkn
 }
 
 /** All or none, so that a mail to fewer people still goes out. */
-async function countAddresses(db: Db, businessId: number, count: number) {
+async function countAddresses(db: Db, session: Session, count: number) {
+  const business = businessOf(session)
   await db.transaction(async (transaction) => {
     for (let at = 0; at < count; at++) {
-      if (await countTry(transaction, `mail addresses of ${businessId}`, addressesPerDay)) continue
+      if (!isAdmin(session) && !(await countTry(transaction, `mail addresses of person ${session.userId}`, addressesOfPerson)))
+        throw new Refusal(429, 'You may mail documents to up to 100 addresses a day. Please send this tomorrow, or ask an administrator.')
+      if (await countTry(transaction, `mail addresses of ${business}`, addressesPerDay)) continue
       throw new Refusal(429, 'A business mails documents to up to 300 addresses a day. Please send this tomorrow, or to fewer people.')
     }
   })

@@ -122,9 +122,13 @@ const specialFilters: Record<string, (context: ListContext, value: unknown) => s
   title: ({ views, folder, param }, value) => (Object.hasOwn(views, String(value)) ? views[String(value)](folder, param) : undefined),
 }
 
+/** In letters. Everybody waits while a longer one is read. */
+export const longestFilter = 50_000
+
 function conditionOf({ doctypes, folder, rows, isHidden }: ListContext, text: unknown): string | undefined {
   if (typeof text !== 'string') throw new Refusal(422, 'This filter cannot be read.')
   if (!text.trim()) return undefined
+  if (text.length > longestFilter) throw new Refusal(422, 'This filter is too long. Please search for less at once.')
   const { args, id } = folder
   let condition: string
   let reads: FieldRead[]

@@ -6,9 +6,8 @@ type Firm = Awaited<ReturnType<TestServer['signUp']>>
 
 const unusable = '422 This filter cannot be used here.'
 
-/** More digits than PostgreSQL knows have the numbers above `limit` times this one. */
-function nearlyEndless(limit: number): string {
-  const large = `1${'0'.repeat(300)}`
+/** More digits than PostgreSQL knows have the numbers above `limit` times this one, where `large` is a field with 1e300. */
+function nearlyEndless(limit: number, large: string): string {
   const times = (factor: string, count: number) => `(${Array(count).fill(factor).join(' * ')})`
   return `(${times(times(large, 20), 21)} * ${times(large, 16)} * 1${'0'.repeat(260)} / ${limit} * 1000000000000)`
 }
@@ -39,21 +38,26 @@ describe('by asking again and again nobody finds out', () => {
     const view = 'createdBy == env.employee.id or employeeId[0].id == env.employee.id'
     const customField = {
       pay: { type: 'number', label: 'Pay' },
+      large: { type: 'number', label: 'Large' },
       employeeId: { type: 'docpicker', label: 'Employee', datasource: 'people' },
     }
     const txn = { view: step('view', view), list: step('list', String(isListed)) }
     const row = { customField, txn, rowTemplate: '<p>{{name}}</p>' }
     await configure(test, owner.businessId, { datasource: { people: { doctypeId: 'employees' } }, folders: { wages: row } })
-    await store(test, owner.businessId, 'wages', [{ name: 'Rao', createdBy: owner.employeeId, customFields: { pay: 54_321 } }])
+    await store(test, owner.businessId, 'wages', [
+      { name: 'Rao', createdBy: owner.employeeId, customFields: { pay: 54_321, large: 1e300 } },
+    ])
     const report = (filters: string) => ({
       config: { reportType: 'list', dataSource: 'wages', filters, projections: { cols: [{ header: 'name', expr: 'name' }] } },
     })
     const answers = [54_320, 54_322].map(async (limit) => {
-      const brixel = `pay * ${nearlyEndless(limit)} < 0`
+      const brixel = `pay * ${nearlyEndless(limit, 'large')} < 0`
       return [await guard.list('wages', { brixel }), (await guard.post('/reports/view', report(brixel))).body]
     })
     const [above, below] = await Promise.all(answers)
     expect(above).toEqual(below)
+    expect(await owner.list('wages', { brixel: `pay * ${nearlyEndless(54_320, 'large')} < 0` })).toBe(unusable)
+    expect(await owner.list('wages', { brixel: `pay * ${nearlyEndless(54_322, 'large')} < 0` })).toEqual([])
   })
 
   it('the login names of people in a folder that a partner shares', async () => {
@@ -67,9 +71,13 @@ describe('by asking again and again nobody finds out', () => {
       folders: { visits: { customField, txn } },
     })
     await store(test, owner.businessId, 'visits', [{}])
-    await store(test, owner.businessId, 'employees', [{ name: '9811122233' }])
+    const customFields = { employeeName: `1${'0'.repeat(300)}` }
+    await store(test, owner.businessId, 'employees', [{ name: '9811122233', customFields }])
+    expect(await partner.list(`visits__${owner.businessId}`, { brixel: 'number(employeeId[0].employeeName) < 0' })).toEqual([])
     const answers = [9_811_122_232, 9_811_122_234].map((limit) =>
-      partner.list(`visits__${owner.businessId}`, { brixel: `number(employeeId[0].name) * ${nearlyEndless(limit)} < 0` }),
+      partner.list(`visits__${owner.businessId}`, {
+        brixel: `number(employeeId[0].name) * ${nearlyEndless(limit, 'number(employeeId[0].employeeName)')} < 0`,
+      }),
     )
     expect(await Promise.all(answers)).toEqual([unusable, unusable])
   })
@@ -96,9 +104,20 @@ it.each([
     'products',
     'create',
     null,
-    { name: 'Cap', description: 'a'.repeat(2e6), keywords: `${'a'.repeat(1e6)}b`, comments },
+    { name: 'Cap', description: 'a'.repeat(1e5), keywords: `${'a'.repeat(5e4)}b`, comments },
     { name: 'a' },
   )
   expect(await firm.list('products', filters)).toEqual(answer)
+  await test.close()
+})
+
+it('long words in many long texts keep nobody waiting', async () => {
+  const test = await openTestServer()
+  const firm = await test.signUp('firm')
+  const text = 'a'.repeat(1e5)
+  await store(test, firm.businessId, 'products', Array(50).fill({ customFields: { description: text } }))
+  const words = Array.from({ length: 90 }, (_, at) => `description contains "${'a'.repeat(450)}b${at}"`)
+  const tooSlow = '422 This list takes too long. Please search for something simpler.'
+  expect(await firm.list('products', { brixel: words.join(' or ') })).toBe(tooSlow)
   await test.close()
 })

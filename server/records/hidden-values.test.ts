@@ -94,7 +94,7 @@ const byColumn = (folder: string, expr: string): Question[] => [
 const tooLate = 'birthDate + interval("292320 years") < today'
 
 /** Planners may list all people. Guards and customers know the names of those whom somebody picked. */
-const named = 'createdBy[0].name beginsWith "50" and createdBy[0].txnDate + interval("299000 years") < today'
+const named = 'createdBy[0].name == "50 Rao" and createdBy[0].txnDate + interval("299000 years") < today'
 const ofNames = [list('visits', { brixel: named }), report('visits', { filters: named }), shown('visits', named)]
 
 const questions: Question[] = [

@@ -218,10 +218,11 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
       { brixel: 'some(lines, [a], some(lines, [b], some(lines, [c], a.qty + b.qty + c.qty > 5)))' },
       '422 This filter cannot be read. Only one "some" or "every" can stand inside another.',
     ],
-    ...[400, 20_000].map((depth): [object, string] => [
-      { brixel: `${'(rate > 1 or '.repeat(depth)}rate > 1${')'.repeat(depth)}` },
+    ...['(rate > 1 or '.repeat(400), '('.repeat(20_000)].map((open): [object, string] => [
+      { brixel: `${open}rate > 1${')'.repeat(open.split('(').length - 1)}` },
       '422 This filter cannot be read. It has too many brackets inside each other.',
     ]),
+    [{ brixel: `rate > 1${' '.repeat(49_993)}` }, '422 This filter is too long. Please search for less at once.'],
     [{ brixel: 'rate' }, '422 This filter cannot be read. It must be one condition.'],
     [{ doctypeId: 'nothing' }, '422 This folder does not exist.'],
     [{ doctypeId: '__proto__' }, '422 This folder does not exist.'],

@@ -33,7 +33,7 @@ export const mostRows = 5000
 /** What the caller may see of the folder, each record as far as he may see it. */
 export async function listRecords(system: System, session: Session, folder: Folder, request: ListRequest): Promise<ListPage> {
   const { doctypes, db } = system
-  const query = listQuery(system, session, folder, request.filters)
+  const query = listQuery(system, session, folder, request.filters, [beforeItIsTooLate])
   if (!query) return { result: [], rowCount: 0 }
   const reading = db.transaction(
     async (transaction) => {
@@ -95,6 +95,9 @@ function explain(failure: Error & { code?: string }, { filters }: ListRequest): 
 const queryCancelled = '57014'
 const tooSlow = 'This list takes too long. Please search for something simpler.'
 
+/** Asked for each row, whatever is searched for. The database reads the clock before it does work that takes longer. */
+const beforeItIsTooLate = "(clock_timestamp() < transaction_timestamp() + interval '5 seconds' or vyx_too_late(attributes))"
+
 interface ListQuery {
   folder: Folder
   where: string
@@ -109,7 +112,7 @@ interface ListQuery {
 }
 
 /** Nothing where the caller may see no row at all. */
-function listQuery(system: System, session: Session, folder: Folder, filters: Filters): ListQuery | undefined {
+function listQuery(system: System, session: Session, folder: Folder, filters: Filters, more: string[] = []): ListQuery | undefined {
   const values: unknown[] = [callerRights(folder)]
   const param = (value: unknown) => `$${values.push(value)}`
   const rows = listedRows(system.doctypes, session, folder, param, { areNamed: !isEmpty(filters.id) })
@@ -120,7 +123,7 @@ function listQuery(system: System, session: Session, folder: Folder, filters: Fi
   const counted = values.length
   return {
     folder,
-    where: allOf(conditions),
+    where: [allOf(conditions), ...more].join(' and '),
     counted,
     orderBy: listOrder(context, filters),
     mayView: mayView(),

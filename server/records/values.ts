@@ -131,6 +131,8 @@ export function pickedId(value: unknown, isNamed: boolean): number | string | un
 
 /** The database finds records by names and unique values, and takes no longer ones for that. */
 const mostLetters = 500
+/** A longer text is not searched for without a look at the clock. */
+const quicklySearched = 50
 
 const isTooLong = (text: string) => [...text].length > mostLetters
 
@@ -261,7 +263,8 @@ function contains(place: Place, value: unknown, field: FieldDef): string {
   const text = storeText(value, field)
   // Each letter of a long one would be looked for in all the letters of a longer one.
   refuseTooLong(field, String(text))
-  return place.is((stored) => `strpos(lower(${stored} #>> '{}'), lower(${place.param(text)})) > 0`)
+  const inTime = (stored: string) => (String(text).length > quicklySearched ? `vyx_in_time(${stored}) and ` : '')
+  return place.is((stored) => `(${inTime(stored)}strpos(lower(${stored} #>> '{}'), lower(${place.param(text)})) > 0)`)
 }
 
 function equals(place: Place, value: unknown): string {

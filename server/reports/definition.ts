@@ -2,6 +2,7 @@
 import { type AggregateOperation, type ListReportConfig, type ReportColumn, type ReportPeriod, textAt } from 'core/utils/vyx-reports-core'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { recordIn } from 'server/body'
+import { longestFilter } from 'server/records/filters'
 import { Refusal, unreadable } from 'server/refusal'
 import { chosenText } from './chosen-text'
 import { type ReportSource, reportSources } from './sources'
@@ -33,6 +34,8 @@ const mostColumns = 200
 /** Each column may be added up by some, and each of them is compiled. */
 const mostGroups = 20
 const mostParts = 10
+/** Different ones, over all parts. Everybody waits while they are compiled. */
+const mostTexts = 500
 
 export function definitionIn(given: unknown): ReportDefinition {
   const config = recordIn(given)
@@ -43,6 +46,7 @@ export function definitionIn(given: unknown): ReportDefinition {
   const source = !isCombined && Object.hasOwn(reportSources, dataSource) ? reportSources[dataSource] : undefined
   const period = config.period === undefined ? undefined : periodIn(recordIn(config.period))
   const asked = parts.map(partIn)
+  refuseManyTexts(asked)
   return {
     config: { ...config, period } as ListReportConfig,
     source,
@@ -102,6 +106,12 @@ function columnIn(column: Record<string, unknown>): ReportColumn {
   }
 }
 
+function refuseManyTexts(parts: ReportPart[]) {
+  const ofColumns = parts.flatMap(({ cols }) => cols.flatMap(({ expr, groupBy }) => [expr, ...(groupBy ?? [])]))
+  const texts = new Set([...ofColumns, ...parts.flatMap(({ distinctOn }) => distinctOn)])
+  if (texts.size > mostTexts) throw new Refusal(422, 'This report computes too much. Please make several reports of it.')
+}
+
 /** The keys under which a row carries its values must differ. */
 function refuseTakenNames(cols: ReportColumn[]) {
   const totals = cols.filter(({ agg }) => agg).map(totalKey)
@@ -123,6 +133,7 @@ function directionIn(value: unknown): Direction {
 function textIn(value: unknown): string {
   if (value === undefined || value === null) return ''
   if (typeof value !== 'string') throw unreadable()
+  if (value.length > longestFilter) throw new Refusal(422, 'A filter or column of this report is too long. Please shorten it.')
   return value
 }
 

@@ -9,6 +9,7 @@ import {
   folderSwitchEdits,
   isDeliveredFolder,
   keepUnlistedKeys,
+  rulesIn,
   rulesWith,
   type SettingType,
   serverFunctions,
@@ -22,7 +23,7 @@ import type { Edit } from './edits'
 import { applySwitches } from './modules'
 import { announceSharing, announceSwitch } from './offers'
 import { foldersOf, withValueAt } from './tree'
-import { refuseTemplate } from './trial'
+import { refuseLongRule, refuseTemplate } from './trial'
 
 const settingKeys = { field: 'customField', txn: 'txn' } as const
 
@@ -49,6 +50,7 @@ export function writeFolder(edit: Edit): FolderRow {
   const stored = edit.stored as FolderRow | undefined
   const texts = Object.fromEntries(properties.map((key) => [key, textOrNothing(posted[key])]).filter(([, text]) => text !== undefined))
   if (!texts.label?.trim()) throw new Refusal(422, 'The display name is missing.')
+  refuseLongRule(texts.constraints)
   refuseTemplate('The print preview template', 'print', texts.printPreviewTemplate)
   refuseTemplate('The row template', 'row', texts.rowTemplate)
   if (!stored) return { ...newFolder(edit, posted), ...texts }
@@ -129,7 +131,7 @@ function definitionIn(posted: unknown): Record<string, unknown> {
   const definition = recordIn(posted)
   const columns = definition.recordDef ?? []
   if (!Array.isArray(columns)) throw unreadable()
-  columns.forEach(recordIn)
+  for (const each of [definition, ...columns.map(recordIn)]) Object.values(rulesIn(each)).forEach(refuseLongRule)
   return definition
 }
 

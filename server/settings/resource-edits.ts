@@ -28,7 +28,7 @@ import type { Edit } from './edits'
 import { fieldsOf } from './shared-folders'
 import { type Place, refuseLostSites } from './site-codes'
 import { foldersOf } from './tree'
-import { refuseTemplate, refuseUnreadableFilter, refuseUnusableFilter, refuseWrongText } from './trial'
+import { refuseLongRule, refuseTemplate, refuseUnreadableFilter, refuseUnusableFilter, refuseWrongText } from './trial'
 
 type Json = Record<string, any>
 
@@ -144,6 +144,7 @@ export function writeFilter(edit: Edit): Json {
 /** A view may be the one with which its folder opens, for everybody. */
 function refuseWrongCondition({ change: { system, before }, stored }: Edit, { doctypeId, brixel }: Json) {
   if (typeof brixel !== 'string' || !brixel.trim()) return
+  refuseLongRule(brixel)
   try {
     refuseWrongText(system.doctypes, before, [String(doctypeId)], brixel, { stored: stored?.brixel, use: 'search' })
     booleanCondition(system.doctypes, before, String(doctypeId), brixel)

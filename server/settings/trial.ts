@@ -19,6 +19,7 @@ import { fillFilterText } from 'core/utils/vyx-expression/placeholders'
 import { checkTemplate, type TemplateKind } from 'core/utils/vyx-template'
 import { parse } from 'expressions/parse'
 import { outsideCalls } from 'expressions/run/outside-calls'
+import { longestFilter } from 'server/records/filters'
 import { booleanCondition } from 'server/records/rights'
 import { Refusal } from 'server/refusal'
 import { entryOf, folderKey } from './tree'
@@ -90,8 +91,15 @@ export function refuseWrongText(
   throw new Refusal(422, name ? `There is no "${name}"${name.startsWith('env.') ? '' : ` in ${label}`}.` : problem)
 }
 
+/** Everybody waits while it is read, and again whenever its folder opens. */
+export function refuseLongRule(text: unknown) {
+  if (typeof text === 'string' && text.length > longestFilter)
+    throw new Refusal(422, `A rule may have up to ${longestFilter.toLocaleString('en')} letters.`)
+}
+
 /** A text with a half sentence, such as "name ==". */
 export function refuseUnreadableFilter(filter: string) {
+  refuseLongRule(filter)
   try {
     parse(fillFilterText(filter, () => 1))
   } catch (failure) {
@@ -102,13 +110,16 @@ export function refuseUnreadableFilter(filter: string) {
 /** What a record may put in the place of braces: by the type of the field that is named there. */
 const samples = [1, 'x', [1], ['x'], true]
 const mostTrials = 1000
+/** In letters, over all trials. */
+const mostTried = 1_000_000
 
 /** Tries the filter of a data source as a condition of the database. Its pickers fill the braces from the open record. */
 export function refuseUnusableFilter(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, filter: string) {
   const names = [...new Set([...filter.matchAll(/\{([^{}\n]+)\}/g)].map(([, name]) => name.trim()))]
   const trials = samples.length ** names.length
+  const tried = Math.min(trials, mostTrials, Math.ceil(mostTried / filter.length))
   let reason = ''
-  for (let trial = 0; trial < Math.min(trials, mostTrials); trial++) {
+  for (let trial = 0; trial < tried; trial++) {
     const sampleOf = (name: string) => samples[Math.floor(trial / samples.length ** names.indexOf(name.trim())) % samples.length]
     try {
       booleanCondition(doctypes, args, folderId, fillFilterText(filter, sampleOf))
@@ -118,7 +129,7 @@ export function refuseUnusableFilter(doctypes: VyxDoctypes, args: DoctypeArgs, f
     }
   }
   // So many braces cannot all be tried: what is left may fit.
-  if (trials <= mostTrials) throw new Refusal(422, `The filter cannot be used. ${reason}`)
+  if (trials === tried) throw new Refusal(422, `The filter cannot be used. ${reason}`)
 }
 
 /** Refuses a text that has no meaning in the folder. */

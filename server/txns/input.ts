@@ -4,6 +4,7 @@ import { vyxUtility } from 'core/utils/vyx-utility'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { valueOfField, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { hashPassword } from 'server/accounts/passwords'
+import type { Session } from 'server/accounts/sessions'
 import { toInstant } from 'server/records/dates'
 import type { Folder } from 'server/records/folder'
 import { fieldId, isCustom } from 'server/records/folder-plan'
@@ -40,8 +41,8 @@ export function nestedInput(input: Values): Values {
 export const hasPasswords = (folder: Folder, input: Values) => passwordsIn(folder, input).length > 0
 
 /** Hashing takes long, so it happens before the database transaction. */
-export async function hashPasswords(folder: Folder, input: Values): Promise<void> {
-  for (const [id, password, values] of passwordsIn(folder, input)) values[id] = new HashedPassword(await hashPassword(password))
+export async function hashPasswords(folder: Folder, input: Values, session: Session): Promise<void> {
+  for (const [id, password, values] of passwordsIn(folder, input)) values[id] = new HashedPassword(await hashPassword(password, session))
 }
 
 function passwordsIn({ secret }: Folder, input: Values): [id: string, password: string, values: Values][] {

@@ -31,6 +31,7 @@ export async function createRecord(txn: RecordRun, given: Given = {}): Promise<S
   const fields = formFields(txn)
   const changes = readChanges(folder, fields, txn.input, !txn.session)
   refuseLongName(txn, fields, changes)
+  refuseLongTexts(txn, fields, changes)
   await refuseMissingPicks(txn, fields, changes)
   await refuseForeignFiles(txn, changes)
   const empty = await emptyRow(txn, given)
@@ -54,6 +55,7 @@ export async function editRecords(txn: RecordRun, given: Given = {}): Promise<St
   const fields = fieldsToChange(txn)
   const changes = readChanges(txn.folder, fields, txn.input, !txn.session)
   refuseLongName(txn, fields, changes)
+  refuseLongTexts(txn, fields, changes)
   await refuseMissingPicks(txn, fields, changes)
   await refuseForeignFiles(txn, changes)
   const rows: RecordRow[] = []
@@ -152,6 +154,29 @@ function refuseLongName(txn: RecordRun, fields: FieldDef[], { name }: Changes) {
   if (!name || !field || !txn.session || computedFields(txn.folder).has('name')) return
   // Forms send what was stored along with what was changed.
   if (!rowsOf(txn).some((row) => row.name === name)) refuseTooLong(field, name)
+}
+
+/** In letters. Each search reads all of them. */
+const longestText = 100_000
+/** A layout may bring its pictures along. */
+const layouts = ['printPreviewTemplate']
+
+/** What is stored already may stay, also in lists, which are sent whole. */
+function refuseLongTexts(txn: RecordRun, fields: FieldDef[], { attributes, posted }: Changes) {
+  if (!txn.session) return
+  const valueIn = (row: { attributes: Attributes }, field: FieldDef) => valuesOf(row)[fieldId(field)] ?? row.attributes[fieldId(field)]
+  for (const field of fields.filter((each) => posted.has(fieldId(each)) && !layouts.includes(fieldId(each)))) {
+    const long = longTextsIn(valueIn({ attributes }, field))
+    if (!long.length) continue
+    const known = new Set(rowsOf(txn).flatMap((row) => longTextsIn(valueIn(row, field))))
+    if (long.some((text) => !known.has(text)))
+      throw new Refusal(422, `${labelOf(field)} may have up to ${longestText.toLocaleString('en')} letters.`)
+  }
+}
+
+function longTextsIn(value: unknown): string[] {
+  if (typeof value === 'string') return value.length > longestText ? [value] : []
+  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(longTextsIn) : []
 }
 
 /** Picked records must exist in the picker's folder of the same business. What a record refers to already may be deleted. */

@@ -50,7 +50,7 @@ export function requestReader(system: System, session: Session, usualFolder?: st
     const ids = txnId === 'create' ? [] : idsOf(folder, id)
     if (hasPasswords(folder, input)) {
       await refuseEarly(system, session, folder, plan, ids)
-      await hashPasswords(folder, input)
+      await hashPasswords(folder, input, session)
     }
     return {
       folder,

@@ -79,11 +79,25 @@ describe('what is stored', () => {
 
   it('refuses a record that would keep everybody waiting who opens its list', async () => {
     const [old] = await store(test, boss.businessId, 'visits', [{ customFields: { reason: 'a'.repeat(4_200_000) } }])
-    const parts = (letters: number) => values({ parts: [{ part: 'a'.repeat(letters) }] })
+    const parts = (letters: number) => values({ parts: Array(Math.ceil(letters / 1e5)).fill({ part: 'a'.repeat(Math.min(letters, 1e5)) }) })
     const refusal = '422 visits: a record may have up to 4 million letters.'
     expect(await boss.apply('visits', 'create', null, parts(4_000_000))).toBe(refusal)
     expect(await boss.apply('visits', 'edit', old, parts(9))).toBe(refusal)
     expect(await boss.apply('visits', 'delete', old)).toEqual([{ id: old }])
+  })
+
+  it('takes texts of up to 100,000 letters, and keeps a longer one until somebody changes it', async () => {
+    const [long, longer] = ['a'.repeat(100_001), 'b'.repeat(100_001)]
+    const refusal = (field: string) => `422 ${field} may have up to 100,000 letters.`
+    expect(await boss.apply('visits', 'create', null, values({ reason: long }))).toBe(refusal('Reason'))
+    expect(await boss.apply('visits', 'create', null, values({ parts: [{ part: long }] }))).toBe(refusal('Parts'))
+    const [old] = await store(test, boss.businessId, 'visits', [{ customFields: { reason: long, parts: [{ part: long }] } }])
+    expect(
+      await boss.apply('visits', 'edit', old, { name: 'Two', ...values({ reason: long, parts: [{ part: long }, { part: 'new' }] }) }),
+    ).toMatchObject([{ name: 'Two', ...values({ reason: long }) }])
+    expect(await boss.apply('visits', 'edit', old, values({ reason: longer }))).toBe(refusal('Reason'))
+    const layout = { printPreviewTemplate: `<img src="data:image/png;base64,${'A'.repeat(300_000)}">` }
+    expect(await boss.apply('printTemplate', 'create', null, { name: 'Letterhead', ...values(layout) })).toMatchObject([values(layout)])
   })
 
   it('takes from a step all that it asks for, however other forms lock or hide it', async () => {

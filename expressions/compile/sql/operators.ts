@@ -116,7 +116,18 @@ function between(operator: string): Writer {
 
 /** "a or b or c" stays flat: in brackets within brackets a long list of alternatives would overtax the database. */
 function connect(connective: 'and' | 'or'): Writer {
-  return (left, right) => `${left.connective === connective ? left.dbExpr : term(left)} ${connective} ${term(right)}`
+  return (left, right) => {
+    const [before, after] = [left.connective === connective ? left.dbExpr! : term(left), term(right)]
+    return `${before} ${connective} ${before.length + after.length > longCondition ? inTime(after) : after}`
+  }
+}
+
+/** In letters of SQL. Of one that is longer each part is tested with an eye on the clock. */
+const longCondition = 2000
+
+/** The embedded engine serves nobody else meanwhile, so a search that takes seconds is ended. */
+function inTime(test: string, isQuick = 'false'): string {
+  return `(case when ${isQuick} or clock_timestamp() < statement_timestamp() + interval '5 seconds' or vyx_too_late(null) then ${test} end)`
 }
 
 function forPairs(pairs: string[], write: Writer): Rules {
@@ -170,18 +181,24 @@ function equals(left: SqlOperand, right: SqlOperand): string {
   return `${left.colName} @> (${quoteJson(document)})::jsonb`
 }
 
-/** A text of millions of letters is searched for each letter of a long one. */
+/** Each letter of the one may be compared with each letter of the other. */
 const mostSearched = 500
+const quickComparisons = 25_000
 
 function like(write: (left: string, pattern: string) => string, before: string, after: string): Writer {
   return (left, right) => {
+    const text = term(left)
     if (right.isConstant) {
-      const text = String(right.value)
-      if (text.length > mostSearched) throw new Error(`A text that is searched for may have up to ${mostSearched} letters.`)
-      return write(term(left), quote(before + patternText(text) + after))
+      const wanted = String(right.value)
+      if (wanted.length > mostSearched) throw new Error(`A text that is searched for may have up to ${mostSearched} letters.`)
+      const found = write(text, quote(before + patternText(wanted) + after))
+      const quickLength = Math.floor(quickComparisons / (wanted.length + 1))
+      return left.isConstant ? found : inTime(found, `octet_length(${text}) < ${quickLength}`)
     }
     const parts = [before && quote(before), `replace(${term(right)}, '\\', '\\\\')`, after && quote(after)]
-    return `(case when length(${term(right)}) <= ${mostSearched} then ${write(term(left), parts.filter(Boolean).join(' || '))} end)`
+    const found = write(text, parts.filter(Boolean).join(' || '))
+    const isQuick = `octet_length(${text})::bigint * length(${term(right)}) < ${quickComparisons}`
+    return `(case when length(${term(right)}) <= ${mostSearched} then ${inTime(found, isQuick)} end)`
   }
 }
 
