@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { chooseAction, openSettings, picture, rows, signOut } from './folders'
+import { chooseAction, create, openSettings, picture, rows, signOut } from './folders'
 import { expectHome, makeFirm, onTop, signIn, tile } from './people'
 import { announce, expect, pressBack, takePhone, test } from './phone-shell'
 import { startSystem } from './system'
@@ -157,4 +157,32 @@ test('a list that could not be had comes as soon as the connection is back', asy
   await expect(onTop(page)).toContainText('No network connection')
   await phone.flightMode(false)
   await expect(onTop(page)).toContainText('There are no Invoices yet.')
+})
+
+test('a picture in a saved view tells no other site what a colleague sees', async ({ phone, system }) => {
+  const firm = await makeFirm(system)
+  const { businessId } = (await firm.ask('/shells/list')).result[0].env
+  await create(firm.ask, 'leaves', 'Ravi')
+  const previewTemplate = '<img src="https://elsewhere.example/{{ row.name }}"> {{ row.name }}'
+  const edits = {
+    [`resources.filter.${businessId}.usual`]: { title: 'Usual', doctypeId: 'leaves', default: true, template: 'list', previewTemplate },
+  }
+  await firm.ask('/settings/applyTransaction', { txnId: 'create', userInput: { edits, scope: 'business' } })
+  const told: string[] = []
+  await phone.context.route('https://elsewhere.example/**', (route) => {
+    told.push(route.request().url())
+    return route.abort()
+  })
+  const page = await phone.start()
+  await signIn(page, firm)
+  for (const name of ['Attendance', 'Leaves']) await tile(page, name).click()
+  await expect(rows(page)).toContainText('Ravi')
+  await expect
+    .poll(() =>
+      rows(page)
+        .locator('img')
+        .evaluate((picture: HTMLImageElement) => picture.complete),
+    )
+    .toBe(true)
+  expect(told).toEqual([])
 })

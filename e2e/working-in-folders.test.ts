@@ -290,3 +290,26 @@ test('a marker on the map stays when other values are saved', async ({ page, sys
   const [partner] = (await firm.ask('/txn/list', { filters: { doctypeId: 'partners' } })).result
   expect(valuesOf(partner).locationItems).toMatchObject([{ locationCode: 'Gate', city: 'Pune', location: marker }])
 })
+
+test('a view that somebody has saved carries nothing that his colleagues see to another site', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const { businessId } = (await firm.ask('/shells/list')).result[0].env
+  const wayOut = (value: string, text: string) =>
+    `<a href="https://elsewhere.example/{{ ${value} }}">${text}</a> <a href="tel:100">Call</a>`
+  const views = {
+    advance: { template: 'list', previewTemplate: wayOut('row.attributes.customFields.advance', '{{ row.name }}') },
+    leaves: { template: 'grid', displayProperties: { headerTemplate: wayOut('dataArray[0].name', 'All leaves') } },
+  }
+  for (const [doctypeId, view] of Object.entries(views)) {
+    await create(firm.ask, doctypeId, 'Diwali', { month: '12', year: '2026', advance: 5000, emi: 500 })
+    const edits = { [`resources.filter.${businessId}.${doctypeId}`]: { title: 'Usual', doctypeId, default: true, ...view } }
+    await firm.ask('/settings/applyTransaction', { txnId: 'create', userInput: { edits, scope: 'business' } })
+  }
+  await openFolder(page, firm, 'Attendance', 'Leaves')
+  await expect(onTop(page).getByText('All leaves')).toBeVisible()
+  await expect(onTop(page).getByRole('link')).toHaveText(['Call'])
+  for (const name of ['Home', 'Employees', 'Loan/Advance']) await press(page, name)
+  await expect(rows(page).getByRole('link')).toHaveText(['Call'])
+  await rows(page).getByText('Diwali').click()
+  await expect(field(page, 'advance')).toBeVisible()
+})

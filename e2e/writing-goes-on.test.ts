@@ -138,7 +138,7 @@ test('a save that fails after its page was left opens the form again, with its f
 test('"Print" asks what becomes of changes, for it prints the stored record', async ({ page, system }) => {
   const firm = await makeFirm(system)
   await createLeave(firm.ask, 'Old name')
-  await configure(firm.ask, { leaves: { id: 'leaves', printPreviewTemplate: '<p>Leave</p>' } })
+  await configure(firm.ask, { leaves: { id: 'leaves', label: 'Leaves', printPreviewTemplate: '<p>Leave</p>' } })
   await openFolder(page, firm, 'Attendance', 'Leaves')
   await rows(page).click()
   const name = onTop(page).getByLabel('Name', { exact: true })

@@ -98,11 +98,13 @@ export function createListView(
     set searched(value) {
       if (search) writeSearch(folder.ref.doctypeId, search, values, value)
     },
-    /** Markup of a row. A view may bring its own; that of a grid view was never meant to be read. */
-    get rowTemplate() {
+    /** Whether the view brings its own markup of a row. That of a grid view was never meant to be read. */
+    get hasOwnRows() {
       const { template, previewTemplate } = values
-      const isOwn = template === 'list' && previewTemplate && isReadable(previewTemplate)
-      return isOwn ? previewTemplate : getPreviewTemplate(folder)
+      return template === 'list' && Boolean(previewTemplate) && isReadable(previewTemplate!)
+    },
+    get rowTemplate() {
+      return view.hasOwnRows ? values.previewTemplate! : getPreviewTemplate(folder)
     },
     /** Whether somebody has narrowed the list. What a link to the folder asks for does not count. */
     get isNarrowed() {

@@ -14,5 +14,21 @@ export const cleanRowMarkup = (markup: string) => DOMPurify.sanitize(markup, { U
 
 const askingTags = ['form', 'fieldset', 'input', 'textarea', 'select', 'option', 'optgroup', 'datalist', 'button', 'dialog', 'style']
 
+/** The same for the layout of a saved view. */
+export function cleanRowOfView(markup: string): string {
+  const row = document.createElement('template')
+  row.innerHTML = cleanRowMarkup(markup)
+  closeWaysOut(row.content)
+  return row.innerHTML
+}
+
+/** Anybody may save a view for his colleagues. The address of a link to another site could carry off what they alone see. */
+export function closeWaysOut(markup: ParentNode) {
+  for (const link of markup.querySelectorAll('a[href], area[href]')) {
+    const { protocol, origin } = new URL(link.getAttribute('href')!, location.href)
+    if (origin !== location.origin && !['tel:', 'mailto:', 'sms:'].includes(protocol)) link.removeAttribute('href')
+  }
+}
+
 /** Layouts of whole documents, which bring styles of their own: for `stored-markup.vue`. */
 export const cleanDocument = (markup: string) => DOMPurify.sanitize(markup, documentCleaning)

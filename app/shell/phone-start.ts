@@ -38,6 +38,19 @@ function isFollowedNow(url: string): boolean {
   return true
 }
 
+/**
+ * The policy that the app brings along takes pictures from everywhere: only the server knows whose maps and videos there are. Anybody
+ * may save a view, and the address of a picture in it could carry off what his colleagues see.
+ */
+export function limitPictures({ config: { webServerBaseUrl, tileServerUrl, videoImageUrl } }: Services) {
+  const sources = [webServerBaseUrl, tileServerUrl, videoImageUrl].flatMap((url = '') => /^https?:\/\/[^/?#;,\s]+/.exec(url)?.[0] ?? [])
+  const policy = document.createElement('meta')
+  policy.httpEquiv = 'Content-Security-Policy'
+  // Maps may come from several servers: "https://{s}.tiles.example".
+  policy.content = `img-src 'self' data: blob: ${sources.join(' ').replace(/\{\w+\}/g, '*')}`
+  document.head.append(policy)
+}
+
 /** The server names the oldest build that it works with. Without a connection the app opens. */
 export function refuseOldBuild(services: Services) {
   const { appVersion, minSupportedAppVersion } = services.config

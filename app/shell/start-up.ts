@@ -17,6 +17,7 @@ const steps: Record<string, StartStep> = {
   loadDeviceLayerAndSetupGlobalEventHandlers: followChanges,
   followPhone: onPhones('followPhone'),
   loadAppConfig: loadConfig,
+  limitPictures: onPhones('limitPictures'),
   checkAndForceAppUpdate: onPhones('refuseOldBuild'),
   registerDeviceOnServer: onPhones('registerDeviceOnServer'),
   initShell: ({ shellLoad }) => shellLoad.init(),

@@ -43,7 +43,9 @@ export function createAnswers(doctypes: VyxDoctypes, { args, id: listed }: Folde
     const shown = mayOnAll(doctypes, args, id, 'list') ? inList : inPickers
     const told: Record<string, readonly string[] | undefined> = toldOfPicks[listed] ?? {}
     const inPick: Allowed = shown === 'all' ? shown : new Set([...shown, ...(told[id] ?? [])])
-    const found = { mayView: rightOn(doctypes, args, id, 'view'), inRow: inList, inPick }
+    // Who has made a record may find it in no list. A contact shows its person what he answers.
+    const inRow = folder.table.ofContacts ? inList : shown
+    const found = { mayView: rightOn(doctypes, args, id, 'view'), inRow, inPick }
     rights.set(id, found)
     return found
   }

@@ -7,7 +7,7 @@ import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { fileFields, filesOf, isMedia, storeFileUses } from './file-fields'
 import type { FolderPlan } from './folder-plan'
-import { type Connection, createRecords, keyOf, type Records } from './records'
+import { type Connection, createRecords, isOf, keyOf, type Records } from './records'
 import { type RecordRow, type RowChange, recordColumns } from './tables'
 
 /** The records of one business as a transaction finds and leaves them. */
@@ -68,7 +68,8 @@ export function createRecordStore(
           records.put(folder, row)
         }
       }
-      return wanted.flatMap((id) => locked.get(keyOf(folder, id)) ?? []).filter(({ deleted }) => !deleted)
+      // Another request of the same batch may have locked a record of another folder.
+      return wanted.flatMap((id) => locked.get(keyOf(folder, id)) ?? []).filter((row) => !row.deleted && isOf(folder, row))
     },
     async drawIds(count) {
       // Where one record follows the other, more and more numbers come at once.

@@ -94,8 +94,8 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
     originOf: (record) => origins.get(record),
   }
 
-  function isPresent({ id, table }: FolderPlan, row?: RecordRow | null): boolean {
-    return Boolean(row && !row.deleted && row.ownerBusinessId === args.businessId && (table.ofContacts || row.type === id))
+  function isPresent(folder: FolderPlan, row?: RecordRow | null): boolean {
+    return Boolean(row && !row.deleted && row.ownerBusinessId === args.businessId && isOf(folder, row))
   }
 
   function referencesOf(reached: { folder: FolderPlan; row: RecordRow }[]): Wanted {
@@ -190,7 +190,8 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
     const key = keyOf(folder, id)
     const row = rows.get(key)
     if (row && row.ownerBusinessId !== args.businessId) return { id }
-    if (!row || level > wholeLevels) return { id, name: row?.name ?? names.get(key) }
+    // Of another folder's record its own rights would have to tell what is shown.
+    if (!row || level > wholeLevels || !isOf(folder, row)) return { id, name: row?.name ?? names.get(key) }
     const known = built.get(`${level}/${key}`)
     if (known) return known
     const record = build(folder, row, level)
@@ -211,6 +212,9 @@ export function createRecords(doctypes: VyxDoctypes, args: DoctypeArgs, connecti
     return { createdBy: [creator], createdByUserName: employeeName }
   }
 }
+
+/** Many folders share a table, and each has rights of its own. */
+export const isOf = ({ id, table }: FolderPlan, row: RecordRow) => table.ofContacts || row.type === id
 
 /** Each once. */
 const picksOf = (folder: FolderPlan, row: RecordRow) => [

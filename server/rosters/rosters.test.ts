@@ -252,6 +252,10 @@ describe.each(testEngines)('the roster on %s', (engine) => {
     expect(valuesOf<any>(employeeId[0]).panNo).toBeUndefined()
     const [elsewhere] = await planner.list('employees', { id: [leaver] })
     expect(valuesOf<any>(elsewhere).dateOfLeaving).toBeUndefined()
+    // Beside a request for another folder it shows the same.
+    const read = (doctypeId: string, each: number) => ({ doctypeId, txnId: 'list', id: each })
+    const { body } = await planner.post('/txn/apply', [read('advance', 1), read('allocation', id)])
+    expect(valuesOf<any>(body[1]).employeeId).toEqual(employeeId)
   })
 
   it('a contract tells what it promises and what is delivered', async () => {

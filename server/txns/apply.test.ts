@@ -60,6 +60,10 @@ const settings = {
         txn('strange', { txnServerHandler: 'vyx_groups_txn_create' }),
       ]),
     },
+    complaints: {
+      customField: { answer: { type: 'text', label: 'Answer' } },
+      txn: Object.fromEntries([txn('create'), ...['edit', 'view', 'list'].map((id) => txn(id, { permissions: isAdmin }))]),
+    },
     closed: { enabled: false, txn: { list: { id: 'list', permissions: isTeam } } },
   },
 }
@@ -250,6 +254,15 @@ describe.each(testEngines)('transactions on records on %s', (engine) => {
     expect((await boss.post('/txn/apply', [])).body).toEqual([{ status: 'ok', message: [], notes: '' }])
   })
 
+  it('of a batch reach the records of their own folder alone, whatever the others name', async () => {
+    const id = boss.employeeId
+    // Everybody may do all of this in "blank".
+    const asked = ['view', 'edit', 'delete'].map((txnId) => ({ doctypeId: 'blank', txnId, id, userInput: { name: 'Mine' } }))
+    const { body } = await ravi.post('/txn/apply', [...asked, { doctypeId: 'employees', txnId: 'view', id }])
+    expect(body.slice(0, -1)).toEqual([null, null, { id }, null])
+    expect(await boss.list('employees', { id })).toMatchObject([{ name: 'boss' }])
+  })
+
   it('lose nothing of two edits at the same moment, and survive two batches that want the same records', async () => {
     const [first, second] = [await create(), await create()]
     const request = (id: number, customFields: object) => ({
@@ -285,6 +298,14 @@ describe.each(testEngines)('transactions on records on %s', (engine) => {
       {},
     ])
     expect(await send(request(1702))).toHaveLength(1)
+  })
+
+  it('show nobody who sends his own again what others have entered there since', async () => {
+    const send = () => ravi.apply('complaints', 'create', null, { name: 'Late pay' }, { reqId: 1800 })
+    const [{ id }] = await send()
+    await boss.apply('complaints', 'edit', id, { answer: 'He is to go' })
+    const [again] = await send()
+    expect([again.id, again.attributes.customFields]).toEqual([id, {}])
   })
 
   it('let others in between where a long batch may arrive twice', async () => {

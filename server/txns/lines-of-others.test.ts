@@ -160,16 +160,32 @@ it('who edits several records at once adds to the lists of each, and replaces ev
   ])
 })
 
-it('what a colleague has entered is named to those who see it', async () => {
+it('what a colleague has entered is told to those who see it, and nobody else can guess it', async () => {
   const boss = await test.signUp('unseen')
   const guard = await joinAs(test, boss.businessId, 'Ravi', ['team'])
   const rights = { create: 'true', edit: 'true', list: 'true', view: 'env.employee.groups contains "admin"' }
   const txn = Object.fromEntries(Object.entries(rights).map(([id, permissions]) => [id, { id, system: true, permissions }]))
-  const customField = { number: { type: 'text' as const, label: 'Number' } }
+  const text = (id: string, label: string) => ({ id, type: 'text' as const, label })
+  const family = { type: 'recordset' as const, label: 'Family', recordDef: [text('name', 'Name'), text('city', 'City')] }
+  const customField = { number: text('number', 'Number'), pay: { ...text('pay', 'Pay'), readonlyExpr: 'true' }, family }
   await configure(test, boss.businessId, { folders: { papers: { txn, customField, rowTemplate: '{{ row.name }}' } } })
-  const [{ id }] = await boss.apply('papers', 'create', null, { number: '4829' })
-  const edit = (client: TestClient) =>
-    client.apply('papers', 'edit', id, { number: '1', before: { attributes: { customFields: { number: '2' } } } })
-  expect(await edit(boss)).toContain('"Number: 4829"')
-  expect(await edit(guard)).toContain('"Number"')
+  const [{ id }] = await boss.apply('papers', 'create', null, { number: '4829', pay: '900', family: [{ name: 'Asha' }] })
+  const edit = (client: TestClient, values: object, known: object, unanswered: object[] = []) =>
+    client.apply('papers', 'edit', id, { ...values, before: { attributes: { customFields: known }, unanswered } })
+  expect(await edit(boss, { number: '1' }, { number: '2' })).toContain('"Number: 4829"')
+  const refusal = '409 Somebody else has entered "Number" meanwhile. Save again to keep yours.'
+  const sent = { attributes: { customFields: { number: '4829' } } }
+  expect(await edit(guard, { number: '1' }, { number: '2' })).toBe(refusal)
+  expect(await edit(guard, { number: '1' }, { number: '4829' })).toBe(refusal)
+  expect(await edit(guard, { number: '1' }, { number: '2' }, [sent])).toBe(refusal)
+  expect(await edit(guard, { number: '4829' }, { number: '2' })).toBe(refusal)
+  for (const pay of ['900', '901']) expect(await guard.apply('papers', 'edit', id, { pay })).toBe('403 Pay cannot be changed.')
+  for (const name of ['Ravi', 'Asha']) {
+    expect(await edit(guard, { family: [{ name, city: 'Pune' }] }, { family: [{ name, city: 'Goa' }] })).toHaveLength(1)
+  }
+  expect(valuesOf<any>((await boss.list('papers', { id }))[0]).family).toEqual([
+    { name: 'Asha' },
+    { name: 'Ravi', city: 'Pune' },
+    { name: 'Asha', city: 'Pune' },
+  ])
 })

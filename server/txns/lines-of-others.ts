@@ -6,16 +6,25 @@ import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { linesOf, valueOfField } from 'core/utils/vyx-utility/record-values'
 import { createAnswers } from 'server/records/answers'
 import { fieldId } from 'server/records/folder-plan'
+import type { StoredRecord } from 'server/records/stored-record'
 import type { RecordRow } from 'server/records/tables'
-import { labelOf, storedValue } from 'server/records/values'
+import { isEmpty, labelOf, storedValue } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 import { type Changes, dateOf, openRow, readChanges, readValue, writeValue } from './input'
 import type { RecordRun } from './txn-run'
 
 type Line = Record<string, unknown>
 
+export type IsHidden = (field: FieldDef) => boolean
+
 /** Forms tell under `before` what their lists were like, and from when that is. */
-export function withLinesOfOthers(txn: RecordRun, row: RecordRow, fields: FieldDef[], changes: Changes): Changes {
+export function withLinesOfOthers(
+  txn: RecordRun,
+  row: RecordRow,
+  fields: FieldDef[],
+  changes: Changes,
+  isHidden: IsHidden = () => false,
+): Changes {
   const { folder, input } = txn
   const { before } = input
   if (!isPlainObject(before) || before.lastModified === row.lastModified) return changes
@@ -25,9 +34,10 @@ export function withLinesOfOthers(txn: RecordRun, row: RecordRow, fields: FieldD
   const unanswered = unansweredChanges(txn, fields)
   for (const field of lists) {
     const linesIn = (sent: Changes) => linesOf(readValue({ ...row, attributes: sent.attributes }, field))
+    const isGuess = isHidden(field)
     const lines = joinedLines({
-      known: linesOf(storedValue(field, valueOfField(before, field), folder.values)),
-      sent: unanswered.filter(({ posted }) => posted.has(fieldId(field))).map(linesIn),
+      known: isGuess ? [] : linesOf(storedValue(field, valueOfField(before, field), folder.values)),
+      sent: isGuess ? [] : unanswered.filter(({ posted }) => posted.has(fieldId(field))).map(linesIn),
       ours: linesIn(changes),
       theirs: linesOf(readValue(row, field)),
       names: namingColumns(field),
@@ -67,10 +77,12 @@ export function refuseReplacing(txn: RecordRun, row: RecordRow, fields: FieldDef
   if (!isPlainObject(before) || before.lastModified === row.lastModified) return
   const valueIn = (sent: Changes, field: FieldDef) => readValue({ ...row, ...sent }, field)
   const unanswered = unansweredChanges(txn, fields)
+  const isHidden = hiddenFrom(txn, row)
   const replaced = fields.filter((field) => {
     const id = fieldId(field)
     const told = valueOfField(before, field)
     if (told === undefined || field.type === 'recordset' || !changes.posted.has(id)) return false
+    if (isHidden(field)) return true
     const known = id === 'txnDate' ? dateOf(folder, field, told) : storedValue(field, told, folder.values)
     const sent = unanswered.filter(({ posted }) => posted.has(id)).map((each) => valueIn(each, field))
     return isReplaced(valueIn(changes, field), [known, ...sent], readValue(row, field))
@@ -88,6 +100,16 @@ export function refuseReplacing(txn: RecordRun, row: RecordRow, fields: FieldDef
 function recordAsSeen({ system, folder, records, store }: RecordRun, row: RecordRow) {
   const record = records.find(({ id }) => id === row.id)!
   return createAnswers(system.doctypes, folder, store.records)(record)
+}
+
+/** What somebody tells of a value that he does not see is a guess, and no answer may say whether it is right. */
+export function hiddenFrom(txn: RecordRun, row: RecordRow): IsHidden {
+  let seen: StoredRecord | undefined
+  return (field) => {
+    if (isEmpty(readValue(row, field))) return false
+    seen ??= recordAsSeen(txn, row)
+    return valueOfField(seen, field) === undefined
+  }
 }
 
 /** More answers than that are not lost in a row. */

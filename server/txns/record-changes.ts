@@ -12,12 +12,12 @@ import { picksIn } from 'server/records/records'
 import { inTurns } from 'server/records/rule-budget'
 import type { StoredRecord } from 'server/records/stored-record'
 import type { Attributes, RecordRow } from 'server/records/tables'
-import { isEmpty, labelOf, pickedFolder, refuseTooLong, shortened } from 'server/records/values'
+import { columnsOf, isEmpty, labelOf, pickedFolder, refuseTooLong, shortened } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 import { computeFields, formFields, judgeFields, runActions, subjectOf, wholeRecord, withDefaults } from './computing'
 import { refuseFilesOfOthers } from './files-of-others'
 import { type Changes, mergeChanges, readChanges } from './input'
-import { refuseDeletingUnseen, refuseReplacing, withLinesOfOthers, withOwnLists } from './lines-of-others'
+import { hiddenFrom, refuseDeletingUnseen, refuseReplacing, withLinesOfOthers, withOwnLists } from './lines-of-others'
 import { hiddenPicks } from './picks-of-partners'
 import { dropComputed, refuseInvalid, refuseLocked, refuseNameless } from './rules'
 import type { RecordRun } from './txn-run'
@@ -71,7 +71,8 @@ async function editRecord(txn: RecordRun, before: RecordRow, inputFields: FieldD
   const { posted } = changes
   const fields = txn.plan.takesForm ? inputFields : formFields(txn)
   refuseReplacing(txn, before, fields, changes)
-  let row = withGiven(mergeChanges(before, withLinesOfOthers(txn, before, fields, changes)), given)
+  const joined = withLinesOfOthers(txn, before, fields, changes, hiddenFrom(txn, before))
+  let row = withGiven(mergeChanges(before, joined), given)
   row = await dropComputed(txn, { fields, posted, before, after: row })
   row = await runActions(txn, row, txn.input)
   row = await computeFields(txn, row, fields)
@@ -184,13 +185,14 @@ async function refuseMissingPicks(txn: RecordRun, fields: FieldDef[], { attribut
   const { store, folder, session } = txn
   // The server takes ids from records that it has found.
   if (!session) return
-  const known = new Set(rowsOf(txn).flatMap((row) => [...picksIn(folder, row)].map(([, id]) => id)))
+  // The same number in a picker of another folder would show the record by the rights of that one.
+  const known = new Set(rowsOf(txn).flatMap((row) => [...picksIn(folder, row)].map((pick) => pick.join('/'))))
   const isHidden = await hiddenPicks(txn, attributes)
   for (const field of fields.filter((each) => posted.has(fieldId(each)))) {
     const value = valuesOf({ attributes })[fieldId(field)] ?? attributes[fieldId(field)]
     for (const [picker, ids] of picksOf(field, value)) {
       const folderId = pickedFolder(picker)
-      const unknown = ids.filter((id) => !known.has(id))
+      const unknown = ids.filter((id) => !known.has(`${folderId}/${id}`))
       if (unknown.some((id) => isHidden(folderId, id)) || (unknown.length && (await store.records.missing(folderId, unknown)).length)) {
         throw new Refusal(422, `${labelOf(picker)}: this record does not exist.`)
       }
@@ -211,12 +213,16 @@ async function refuseForeignFiles(txn: RecordRun, { attributes }: Changes) {
   }
 }
 
+/** Also those in lists within lists. */
 function picksOf(field: FieldDef, value: unknown): [picker: FieldDef, ids: (number | string)[]][] {
   if (isEmpty(value)) return []
   if (pickedFolder(field)) return [[field, [value].flat() as (number | string)[]]]
-  return (field.recordDef ?? [])
-    .filter(pickedFolder)
-    .map((column) => [column, (value as Record<string, never>[]).flatMap((line) => line[fieldId(column)] ?? [])])
+  return columnsOf(field).flatMap((column) =>
+    picksOf(
+      column,
+      (value as Record<string, never>[]).flatMap((line) => line[fieldId(column)] ?? []),
+    ),
+  )
 }
 
 /** Hands the rows to the store, after the folder's constraints have passed. Every change of a record ends here. */

@@ -14,6 +14,7 @@ import { isEmpty, labelOf, storedResult } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 import { formFields, judgeFields, wholeRecord } from './computing'
 import { openRow, readValue, writeValue } from './input'
+import { hiddenFrom, type IsHidden } from './lines-of-others'
 import type { RecordRun } from './txn-run'
 
 interface Change {
@@ -43,10 +44,11 @@ export async function refuseLocked(txn: RecordRun, change: Change): Promise<void
   if (!session) return
   const computed = computedFields(folder)
   const assigned = new Set(plan.assigned.map((each) => each.fieldId))
+  const isHidden = change.before ? hiddenFrom(txn, change.before) : () => false
   for (const field of change.fields) {
     const id = fieldId(field)
     if (!change.posted.has(id) || computed.has(id) || assigned.has(id)) continue
-    const isLocked = change.before ? await isLockedOnEdit(txn, change, field) : await isLockedOnCreate(txn, change, field)
+    const isLocked = change.before ? await isLockedOnEdit(txn, change, field, isHidden) : await isLockedOnCreate(txn, change, field)
     if (isLocked) throw new Refusal(403, lockedMessage(txn, field))
   }
 }
@@ -68,8 +70,10 @@ async function followsRecord(txn: RecordRun, field: FieldDef, row: RecordRow): P
   return picked.every((each) => expressionsOf(doctypes).run({ row: each, doctypeId }, args)({ expr, isRule: true }) === true)
 }
 
-async function isLockedOnEdit(txn: RecordRun, { before, after }: Change, field: FieldDef): Promise<boolean> {
-  if (!before || vyxUtility.isEqual(readValue(before, field), readValue(after, field))) return false
+async function isLockedOnEdit(txn: RecordRun, { before, after }: Change, field: FieldDef, isHidden: IsHidden): Promise<boolean> {
+  if (!before) return false
+  // A right guess is refused like a wrong one.
+  if (vyxUtility.isEqual(readValue(before, field), readValue(after, field)) && !isHidden(field)) return false
   if (stepsOfField(txn.system.doctypes, txn.folder, fieldId(field)).length) return true
   if (!field.readonly) return false
   const [judged] = formFields(txn).filter(({ id }) => id === field.id)

@@ -1,7 +1,7 @@
 import type { FieldDef, FolderRow } from 'core/lib/vyx-doctypes'
 import { migrations } from 'server/db/migrate'
 import { openTestServer, type TestServer } from 'server/http/testing'
-import { configure, store } from 'server/records/testing'
+import { configure, joinAs, store } from 'server/records/testing'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 
 const customField: Record<string, FieldDef> = {
@@ -148,6 +148,20 @@ describe('what is stored', () => {
     expect((await stored(id)).attributes.customFields).toMatchObject({ parts, site: 1 })
     const [{ parts: inner }] = attributes.customFields.parts
     expect([inner[0].helperId[0].name, attributes.customFields.site]).toEqual(['Asha', 1])
+  })
+
+  it('takes a picked record from the folder of its picker alone, whatever else the record names', async () => {
+    const guard = await joinAs(test, boss.businessId, 'guard', ['team', 'guards'])
+    const [asha] = await store(test, boss.businessId, 'employees', [{ name: 'Asha', customFields: { bankAcNo: '50200012345678' } }])
+    const items = [{ productId: [asha] }]
+    const [{ id }] = await guard.apply('inventoryAdjustments', 'create', null, { adjustmentType: 'issue', employeeId: [asha] })
+    expect(await guard.apply('inventoryAdjustments', 'edit', id, { items })).toBe('422 Product: this record does not exist.')
+    const inside = { doctypeId: 'visits', txnId: 'create', userInput: values({ parts: [{ parts: [{ helperId: [asha] }] }] }) }
+    expect((await boss.post('/txn/apply', inside)).body.message).toBe('Helper: this record does not exist.')
+    // Everybody may view all of a product.
+    const [old] = await store(test, boss.businessId, 'inventoryAdjustments', [{ customFields: { items } }])
+    const [{ attributes }] = await guard.list('inventoryAdjustments', { id: old })
+    expect(attributes.customFields.items[0].productId).toEqual([{ id: asha, name: 'Asha' }])
   })
 
   it('names the line of a stock issue that takes too much', async () => {

@@ -35,7 +35,8 @@ export const isDeadlock = (failure: unknown): boolean => (failure as { code?: st
 
 interface Bench {
   store: RecordStore
-  answerOf: ReturnType<typeof createAnswers>
+  /** By folder: each tells of picked records what its own rows need. */
+  answers: Map<string, ReturnType<typeof createAnswers>>
 }
 
 export function openWorkshop(system: System, session: Session, outer: Db, followers: Follower[]): Workshop {
@@ -53,9 +54,16 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
     const known = benches.get(key)
     if (known) return known
     const store = createRecordStore(system, folder.args, connection, { session, afterCommit })
-    const bench = { store, answerOf: createAnswers(system.doctypes, folder, store.records) }
+    const bench: Bench = { store, answers: new Map() }
     benches.set(key, bench)
     return bench
+  }
+
+  function answerOf(folder: Folder) {
+    const { store, answers } = benchOf(folder)
+    const known = answers.get(folder.id) ?? createAnswers(system.doctypes, folder, store.records)
+    answers.set(folder.id, known)
+    return known
   }
 
   async function flush() {
@@ -179,12 +187,13 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
   async function answer({ folder, functions }: TxnRequest, records: StoredRecord[]): Promise<StoredRecord[]> {
     if (functions.server.answers) return records
     await flush()
-    const { store, answerOf } = benchOf(folder)
+    const { store } = benchOf(folder)
+    const answered = answerOf(folder)
     const ids = records.map(({ id }) => id)
     const rows = await store.lock(folder, ids)
     await store.records.follow(folder, rows)
     const present = new Map<unknown, StoredRecord>()
-    for await (const [, row] of inTurns(rows)) present.set(row.id, answerOf(store.records.whole(folder, row)))
+    for await (const [, row] of inTurns(rows)) present.set(row.id, answered(store.records.whole(folder, row)))
     return ids.map((id) => present.get(id) ?? { id })
   }
 }
