@@ -2,7 +2,6 @@
 import { hasNamesakes, isRecordNumber } from 'app/data/namesakes'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { shownFieldIds } from 'core/utils/vyx-template/display-text'
-import { grouped } from 'core/utils/vyx-utility/grouped'
 import { completeFields } from './field-list'
 
 /** People are also known by their belt number, contracts by their customer. */
@@ -15,12 +14,6 @@ export function searchCondition(doctypeId: string, fieldId: string, text: string
   const isNumber = isRecordNumber(text)
   if (fieldId === 'id' || (isNumber && hasNamesakes(doctypeId))) conditions.unshift(`id == ${isNumber ? text : 0}`)
   return conditions.join(' or ')
-}
-
-/** Texts that repeat get the number of their record. */
-export function toldApart(found: { id?: unknown; text: string }[]): string[] {
-  const ofText = grouped(found, ({ text }) => text)
-  return found.map(({ id, text }) => (ofText.get(text)!.length > 1 ? `${text} [${id}]` : text))
 }
 
 /** The field that is searched comes first. */

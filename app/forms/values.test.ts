@@ -10,7 +10,7 @@ import { createRecordForm, type Row } from './record-form'
 import { dropOtherSections } from './sections'
 import { shownOptions } from './select-options'
 import { fillTimeVarying, lookupTimeVaryingVal } from './time-varying'
-import { searchCondition, toldApart } from './type-ahead'
+import { searchCondition } from './type-ahead'
 import { cleanText } from './typed-text'
 
 describe('dates on the business clock', () => {
@@ -127,15 +127,6 @@ it('searches with the typed text as a literal', () => {
     'employeeName icontains "a\\"b" or beltNoPicker[0].beltNo icontains "a\\"b"',
   )
   expect(searchCondition('employees', 'employeeName', '735')).toMatch(/^id == 735 or employeeName /)
-})
-
-it('tells namesakes apart', () => {
-  const found = [
-    { id: 4, text: 'Ravi Kumar' },
-    { id: 5, text: 'Ravi Khan' },
-    { id: 6, text: 'Ravi Kumar' },
-  ]
-  expect(toldApart(found)).toEqual(['Ravi Kumar [4]', 'Ravi Khan', 'Ravi Kumar [6]'])
 })
 
 it('takes a line out of its list, with what differed for it', () => {

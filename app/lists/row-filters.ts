@@ -80,7 +80,8 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
   function isShown(field: FieldDef, row: Row): boolean {
     const visibleExpr = compiled[fieldPath(field)]?.visibleExpr
     if (!visibleExpr) return field.visible !== false
-    const evaluate = evaluators.get(row) ?? doctypes.evaluate({ row })
+    // A record that several rows picked is frozen, and rules lend a record the caller.
+    const evaluate = evaluators.get(row) ?? doctypes.evaluate({ row: Object.isFrozen(row) ? { ...row } : row })
     evaluators.set(row, evaluate)
     return evaluate({ expr: field.visibleExpr, transpiledFn: visibleExpr }) === true
   }
@@ -101,8 +102,7 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
     const type = String(picked.type)
     const filters = ofPicked.get(type) ?? createRowFilters(folderService(services, folderRef(type, folder.ref.businessId)))
     ofPicked.set(type, filters)
-    // One that several rows picked is frozen, and rules lend a record the caller.
-    return filters.vyxHeading!({ ...picked })
+    return filters.vyxHeading!(picked)
   }
 }
 

@@ -63,15 +63,14 @@ async function refuseUnseenLeave({ db, folder, input }: RecordRun, row: RecordRo
     ownerBusinessId,
     employee,
   ])
+  const approved = { customFields: { employeeId: [employee], leaveStatus: 'approved' } }
   const found = await db.rows(
     `select id from applications.docs
-     where owner_business_id = $1 and type = 'leaves' and deleted_at is null and id <> $2
-       and attributes #>> '{customFields,employeeId,0}' = $3
-       and attributes #>> '{customFields,leaveStatus}' = 'approved'
+     where owner_business_id = $1 and type = 'leaves' and deleted_at is null and id <> $2 and attributes @> $3::jsonb
        and (attributes #>> '{customFields,leavePeriod,min}') collate "C" <= $4
        and coalesce((attributes #>> '{customFields,leavePeriod,max}') collate "C" >= $5, true)
      limit 1`,
-    [ownerBusinessId, row.id, String(employee), endOfDay(max ?? min, values.timezone), startOfDay(min, values.timezone)],
+    [ownerBusinessId, row.id, JSON.stringify(approved), endOfDay(max ?? min, values.timezone), startOfDay(min, values.timezone)],
   )
   if (found.length) throw new Refusal(409, 'A leave was entered for this day meanwhile. Take your entry back with the Delete key.')
 }

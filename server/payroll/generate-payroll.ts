@@ -1,5 +1,6 @@
 /** The run that pays everybody for a month. It works in short transactions, and its answer tells how far it has come. */
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
+import { toldApart } from 'core/utils/vyx-utility/told-apart'
 import { shortRecord } from 'server/records/short-record'
 import { Refusal } from 'server/refusal'
 import { blocks, type InFirm, notMade, type Outcome, RunLost, resultOf, runInFirm, tellDone } from 'server/runs'
@@ -7,7 +8,7 @@ import { type Firm, rule } from 'server/txns/firm'
 import type { StreamedRun } from 'server/txns/txn-run'
 import { storeSheets } from './attendance-sheets'
 import { stillAllocated } from './left-out'
-import { nameOf, toldApart } from './names'
+import { nameOf } from './names'
 import type { PayMonth } from './pay-month'
 import { type PayRules, readPayRules } from './pay-rules'
 import { findPayees, type PayeeGroup, readPayees } from './payees'
@@ -33,7 +34,8 @@ export function generatePayroll(run: StreamedRun): AsyncIterable<unknown> {
     const outcomes: [employee: number, outcome: Outcome][] = []
     let done = 0
     for (const ids of blocks(people, readAtOnce)) await payGroup(ids)
-    await tell(resultOf(toldApart(outcomes)))
+    const titles = toldApart(outcomes.map(([id, { title }]) => ({ id, text: title })))
+    await tell(resultOf(outcomes.map(([, outcome], at) => ({ ...outcome, title: titles[at] }))))
 
     /** Where something of one of them cannot be read, the others are paid without him. */
     async function payGroup(ids: number[]) {

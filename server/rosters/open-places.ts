@@ -62,9 +62,9 @@ export async function readOpenPlaces(firm: Firm, month: PayMonth, contractIds: n
   const earlierRows = rowsBeforeRenewals([...rowsOf.values()], calendar)
   const posts = contracts.flatMap((contract) => postsOf(contract, rowsOf.get(contract.id) ?? [], earlierRows(contract)))
   const begins = calendar.days[0]
-  const goingOn = running.flatMap((contract) => [...(rowsOf.get(contract.id) ?? []), ...earlierRows(contract)])
-  const lastPlaces = goingOn.filter((row) => stayOf([row], begins).ago === 0)
-  const before = { begins, pins: pinsOf(running), lastPlaces: grouped(lastPlaces, employeeOf) }
+  const goingOn = new Set(running.flatMap((contract) => [...(rowsOf.get(contract.id) ?? []), ...earlierRows(contract)]))
+  const lastPlaces = [...goingOn].map((row) => ({ row, ...stayOf([row], begins) })).filter(({ ago }) => ago === 0)
+  const before = { begins, pins: pinsOf(running), lastPlaces: grouped(lastPlaces, ({ row }) => employeeOf(row)) }
   const employed = guardsOf(calendar, { employees, allocations: [], leaves: [], leaveDays: [] })
   const places: OpenPlace[] = []
   for await (const [, post] of inTurns(posts)) {

@@ -1,6 +1,6 @@
 import { day } from 'server/payroll/testing'
 import { expect, it } from 'vitest'
-import { type Post, pinsOf, rankOf } from './suitability'
+import { type Post, pinsOf, rankOf, stayOf } from './suitability'
 
 const begins = new Date(day('2026-08-01'))
 const everywhere = { status: true, locationCode: null, designation: null }
@@ -62,7 +62,7 @@ it.each<[string, { here?: ReturnType<typeof rowOf>; elsewhere?: ReturnType<typeo
 ])('who %s is taken in his turn', (_, { here, elsewhere }, expected) => {
   const rows: any = new Map(here ? [[7, [here]]] : [])
   const post = { contract: contract(1), locationCode: 'Dock 4', designation: { id: 11 }, shiftCode: 'E', rows }
-  const lastPlaces: any = new Map(elsewhere ? [[7, [elsewhere]]] : [])
+  const lastPlaces: any = new Map(elsewhere ? [[7, [{ row: elsewhere, ...stayOf([elsewhere as never], begins) }]]] : [])
   const values = { designation: [{ id: 11 }] }
   expect(rankOf(employee(values) as never, post, { begins, pins: new Map(), lastPlaces })).toBeCloseTo(expected, 5)
 })

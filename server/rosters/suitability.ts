@@ -39,8 +39,8 @@ export interface Before {
   begins: Date
   /** Of all contracts that run in the month. */
   pins: Pins
-  /** Where each guard was until the month began, under contracts that go on. */
-  lastPlaces: ReadonlyMap<number | undefined, RecordOf<'allocation'>[]>
+  /** Where each guard was until the month began, under contracts that go on, and how many days lately. */
+  lastPlaces: ReadonlyMap<number | undefined, { row: RecordOf<'allocation'>; days: number }[]>
 }
 
 /** From this rank on somebody is wanted again where he was, and comes only where nobody else can. */
@@ -55,8 +55,7 @@ export function rankOf(employee: RecordOf<'employees'>, post: Post, { begins, pi
   const own = post.rows.get(id) ?? []
   const here = stayOf(own, begins)
   // Who only helped out at another place for some days belongs to this one.
-  const isElsewhere = (row: RecordOf<'allocation'>) => !own.includes(row) && stayOf([row], begins).days > here.days
-  const hasPlace = here.ago > 0 && lastPlaces.get(id)?.some(isElsewhere)
+  const hasPlace = here.ago > 0 && lastPlaces.get(id)?.some(({ row, days }) => days > here.days && !own.includes(row))
   if (own.length && !hasPlace) return rankByStay(own, post.shiftCode, begins)
   const rank = own.length ? 4 : rankByTrade(employee, post)
   return rank && hasPlace ? rank + 2 : rank

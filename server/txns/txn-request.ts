@@ -90,7 +90,7 @@ function idsOf({ table }: Folder, id: unknown): (number | string)[] {
 const applyActions = 'vyx_apply_txn_batchexpr'
 
 function functionsOf({ doctypes }: System, { args, id, kind }: Folder, plan: TxnPlan): TxnFunctions {
-  const ask = (query: string) => doctypes.queryDoctype(args)<string[]>(id, [{ [query]: 1 }], [[{ id: plan.txnId }]])?.[0]
+  const ask = (query: string) => askFolder<string[]>(doctypes, args, id, query, { id: plan.txnId })?.[0]
   let server = ask('txnServerHandler') ?? applyActions
   // A copied folder names no functions, and its records would not even be deleted.
   if (server === applyActions && !plan.actions) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { withChangesElsewhere } from './added-options'
+import { withChangesElsewhere } from './changes-elsewhere'
 
 const options = (ids: string) => ids.split('').map((id) => ({ id }))
 

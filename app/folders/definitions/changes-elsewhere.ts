@@ -4,7 +4,7 @@ interface Option {
   id?: unknown
 }
 
-/** The options of a list that somebody saves, with what a colleague has changed in it since it was `opened`. */
+/** The options or columns of a list that somebody saves, with what a colleague has changed in it since it was `opened`. */
 export function withChangesElsewhere(options: Option[], opened: Option[], newest: Option[]): Option[] {
   const [before, stored] = [opened, newest].map((list) => new Map(list.map((option) => [String(option.id), option])))
   const isTouched = (option: Option) => !isEqual(option, before!.get(String(option.id)))
