@@ -63,6 +63,12 @@ test('a month is paid and billed to the last paisa', async ({ page, system }) =>
   await press(page, 'Cancel')
   await rows(page).first().click()
   await expect(field(page, 'netSalary')).toContainText('15,847.80')
+  await press(page, 'Approve')
+  // Its column was as wide as "created".
+  const status = rows(page).getByText('approved', { exact: true })
+  await expect
+    .poll(() => status.evaluate((value) => value.getBoundingClientRect().width - value.parentElement!.clientWidth))
+    .toBeLessThan(1)
   await home()
 
   await tile(page, 'Invoices').click()

@@ -4,14 +4,20 @@ import type { Row } from 'app/data/vyx-rowset'
 import { typeOf, valueFields } from 'app/forms/field-list'
 import { displayText } from 'core/utils/vyx-template/display-text'
 import { clone, isEqual } from 'core/utils/vyx-utility/objects'
-import { deletePathFromObject } from 'core/utils/vyx-utility/record-paths'
+import { deletePathFromObject, setObjectValueByKey } from 'core/utils/vyx-utility/record-paths'
 import { linesOf, valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
+import { toRaw } from 'vue'
 import type { SavedForm } from './save-record'
 
 /** The person goes back to his form, and knows why it is not saved. */
 class Undecided extends Error {
   readonly cancelled = true
+}
+
+/** What a folder fills in after a value was entered, by folder and field. Whose value is kept decides that too. */
+const followers: Record<string, Record<string, string[]>> = {
+  invoices: { customerId: ['name', 'cgstIn', 'cBillingState'], cgstIn: ['cBillingState'] },
 }
 
 /**
@@ -39,6 +45,13 @@ export async function settleWithOthers(folder: Folder, { fields, record }: Saved
   for (const path of changed.map(fieldPath)) {
     deletePathFromObject(settled, `before.${path}`)
     if (!keepsOwn) deletePathFromObject(settled, path)
+  }
+  const followed = changed.flatMap(({ id }) => followers[folder.ref.doctypeId]?.[id!] ?? [])
+  const following = single.filter((field) => followed.includes(field.id!) && valueOfField(before, field) === undefined)
+  const own = withPickedIds(following, toRaw(record))
+  for (const field of following) {
+    if (keepsOwn) setObjectValueByKey(settled, fieldPath(field), valueOfField(own, field) ?? null)
+    else deletePathFromObject(settled, fieldPath(field))
   }
   return settled
 }

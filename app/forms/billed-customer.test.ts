@@ -64,6 +64,20 @@ it('a stored invoice follows its customer, with GSTIN, state, sites and tax, and
   expect(billed(form)).toEqual(before)
 })
 
+it.each([
+  ['Customer 1', ['Customer 2', 'Customer 1']],
+  ['August', ['August', 'August']],
+])('"%s" is called after the next customer only where it was called after the first', (name, expected) => {
+  const form = createRecordForm({ folder, context: 'edit', row: { ...stored(), name } })
+  form.recalculate()
+  const names = [port, mill].map((customer) => {
+    form.write(field('customerId'), customer)
+    form.recalculate()
+    return form.value('name')
+  })
+  expect(names).toEqual(expected)
+})
+
 it('the state follows another GSTIN of the same customer, and the sites stay', () => {
   const form = openInvoice()
   form.write(field('cgstIn'), { id: 'Kerala Yard' })

@@ -1,22 +1,26 @@
-/** What follows the customer of an invoice: his GSTIN, the state in which he is billed, and the sites of the lines. */
+/** What follows the customer of an invoice: his GSTIN, the state in which he is billed, the sites of the lines, and its name. */
 import type { RecordOf } from 'core/brxl/records'
 import { clone } from 'core/utils/vyx-utility/objects'
-import { idOf, linesOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { firstPicked, idOf, linesOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 
-type Invoice = Partial<Pick<RecordOf<'invoices'>, 'attributes'>> & { id?: unknown }
+type Invoice = Partial<Pick<RecordOf<'invoices'>, 'attributes' | 'name'>> & { id?: unknown }
 
 const customerOf = (invoice: Invoice) => idOf(valuesOf(invoice).customerId)
+const customerName = (invoice: Invoice) => firstPicked(valuesOf(invoice).customerId)?.name || undefined
 const gstInOf = (invoice: Invoice) => idOf(valuesOf(invoice).cgstIn)
 
 /** Computes an invoice by the rules of its folder. While a stored one bills somebody else, it finds these values like a new one. */
 export function createBilling() {
   /** The stored invoice whose customer has been exchanged. */
   let exchanged: Invoice | undefined
+  /** The customer after whom it may be called, as all are that were generated. */
+  let namesake: string | undefined
 
   return (invoice: Invoice, stored: Invoice, compute: () => void) => {
     const { id } = invoice
     // Neither new ones nor the form for several.
     if (typeof id !== 'number') return compute()
+    nameAnew(invoice, stored)
     const isOther = customerOf(invoice) !== customerOf(stored)
     if (!isOther && exchanged === stored) takeBack(invoice, stored)
     exchanged = isOther ? stored : undefined
@@ -27,6 +31,14 @@ export function createBilling() {
     } finally {
       invoice.id = id
     }
+  }
+
+  function nameAnew(invoice: Invoice, stored: Invoice) {
+    namesake ??= customerName(stored)
+    const name = customerName(invoice)
+    if (!name) return
+    if (namesake && invoice.name === namesake) invoice.name = name
+    namesake = name
   }
 }
 

@@ -21,6 +21,26 @@ it.each([
 })
 
 it.each([
+  ['contracts', 'contractItems', ['Gate', 'Tower', 'Depot'], 'Choose a site of Mill in place of Tower and Depot.'],
+  ['contracts', 'contractItems', ['Gate'], undefined],
+  ['quotations', 'quotationItemsWithSSG', ['Tower'], 'Choose a site of Mill in place of Tower.'],
+  ['quotations', 'quotationItemsWithoutSSG', ['Tower'], 'Choose a site of Mill in place of Tower.'],
+])('%s: %s name sites that the customer does not have: %s', (doctypeId, id, sites, expected) => {
+  const customerId = [{ id: 4, name: 'Mill', attributes: { customFields: { locationItems: [{ locationCode: 'Gate' }] } } }]
+  const lines = sites.map((site) => ({ locationCode: { id: site } }))
+  expect(hint(doctypeId, { id, path: path(id) }, { customerId, [id]: lines })).toBe(expected)
+})
+
+it.each([
+  ['of a customer with several', [{ gstIn: '27LOTUS' }, { gstIn: '32LOTUS' }], null, 'Choose one. Tax and returns follow it.'],
+  ['that is chosen', [{ gstIn: '27LOTUS' }, { gstIn: '32LOTUS' }], { id: '32LOTUS' }, undefined],
+  ['of a customer without any', [], null, undefined],
+])('an invoice asks for the GSTIN %s', (_name, gstInItems, cgstIn, expected) => {
+  const customerId = [{ id: 4, attributes: { customFields: { gstInItems } } }]
+  expect(hint('invoices', { id: 'cgstIn', path: path('cgstIn') }, { customerId, cgstIn })).toBe(expected)
+})
+
+it.each([
   ['all of them', { basicSalary: 13500, da: 2000, tea: 400, food: 600 }, 'dearness allowance, tea and food, 3,000.00 a month.'],
   ['one', { basicSalary: 13500, da: 2000 }, 'dearness allowance, 2,000.00 a month.'],
   ['none', { basicSalary: 13500, hra: 2000 }, undefined],

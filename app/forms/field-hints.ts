@@ -9,9 +9,12 @@ import type { RecordForm } from './record-form'
 
 type HintOf = (form: RecordForm, field: FieldDef) => string | undefined
 
+const offerHasChanged = otherThanSaved('The salary or the rate of ESI has changed since.', offeredIn)
+
 const hints: Record<string, Record<string, HintOf>> = {
   advance: { emi: missingForRepayment },
   contracts: {
+    contractItems: sitesOfOthers,
     contractPeriod: missingForRuns,
     esiEmpPercentage: rateOfPolicy(usualEsiRates.employer),
     locationCode: missingSites,
@@ -20,6 +23,7 @@ const hints: Record<string, Record<string, HintOf>> = {
   },
   employees: { allowLogin: missingForLogin, esiPercentage: rateOfPolicy(usualEsiRates.employee), groups: missingForWork },
   invoices: {
+    cgstIn: missingGstIn,
     invoiceItems: missingForAmounts,
     invoiceNo: givenLater,
     netPayable: otherThanSaved('The contract or a product has changed since.'),
@@ -32,7 +36,8 @@ const hints: Record<string, Record<string, HintOf>> = {
   },
   quotations: {
     monthlyRate: leftOutOfRate,
-    quotationItemsWithSSG: otherThanSaved('The salary or the rate of ESI has changed since.', offeredIn),
+    quotationItemsWithoutSSG: sitesOfOthers,
+    quotationItemsWithSSG: (form, field) => sitesOfOthers(form, field) ?? offerHasChanged(form, field),
     quotationNo: givenLater,
   },
   resources: { visibleExpr: () => onlyTidies },
@@ -79,6 +84,15 @@ function missingSites(form: RecordForm): string | undefined {
     : `Add "Locations" to ${customer.name} first.`
 }
 
+/** Lines keep their site when another customer is picked, or when he has renamed it. Nobody finds its shifts then. */
+function sitesOfOthers(form: RecordForm, field: FieldDef): string | undefined {
+  const customer = customerOf(form)
+  const own = linesOf(valuesOf<{ locationItems?: Values[] }>(customer).locationItems).map(({ locationCode }) => locationCode)
+  const sites = linesOf(form.value<Values[]>(fieldPath(field))).map(({ locationCode }) => idOf(locationCode))
+  const others = [...new Set(sites)].filter((site) => site && !own.includes(site))
+  return own.length && others.length ? `Choose a site of ${customer!.name} in place of ${joined(others as string[])}.` : undefined
+}
+
 function missingShifts(form: RecordForm, field: FieldDef): string | undefined {
   const customer = customerOf(form)
   const site = idOf(form.value<Values>(fieldPath(field).replace(/\w+$/, 'locationCode')))
@@ -123,6 +137,14 @@ function rateOfPolicy(usual: number): HintOf {
 function missingForRepayment(form: RecordForm, field: FieldDef): string | undefined {
   const isLent = numberOf(form.value('attributes.customFields.advance')) > 0
   return isLent && !numberOf(form.value(fieldPath(field))) ? 'Nothing is kept back from the pay until you enter this.' : undefined
+}
+
+/** Without one the invoice counts as one to another state, and in the returns as one to somebody who is not registered. */
+function missingGstIn(form: RecordForm, field: FieldDef): string | undefined {
+  const isWritten = form.context === 'create' || form.context === 'edit'
+  if (!isWritten || idOf(form.value(fieldPath(field)))) return undefined
+  const registrations = linesOf(valuesOf<{ gstInItems?: Values[] }>(customerOf(form)).gstInItems)
+  return registrations.some(({ gstIn }) => gstIn) ? 'Choose one. Tax and returns follow it.' : undefined
 }
 
 function missingForAmounts(form: RecordForm, field: FieldDef): string | undefined {

@@ -33,6 +33,8 @@ export function useColumns(list: () => List) {
 
   const takeSample = () => (sample.value = (vyxRowset.arr(list().name) ?? []).slice(0, sampled).filter((row) => row !== null))
   useEvent('vyxRowsetInitialized', ({ name }) => name === list().name && takeSample())
+  // What somebody has changed may be wider, such as "approved" after "created".
+  useEvent('vyxRowsetUpdated', ({ name, action }) => name === list().name && action === 'update' && takeSample())
   watch(() => list().name, takeSample, { immediate: true })
   watch(
     () => vyxRowset.changes(list().name),
