@@ -37,7 +37,7 @@ it('gives an older business a field that came later, with all that a picker need
   const before = await tree()
   const { invoices, products } = before.folders.folder[businessId]
   const { contractId, ...others } = invoices.customField
-  const customField = { note: { id: 'note', label: 'Note', type: 'text' }, ...others }
+  const customField = { note: { id: 'note', label: 'Note', type: 'text', displayOrder: 200 }, ...others }
   const referencePaths = invoices.referencePaths.filter(({ path }: { path: string }) => !path.endsWith('contractId'))
   await configure(test, businessId, { folders: { invoices: { ...invoices, customField, referencePaths } } })
   await system.db.rows(`delete from applications.settings where setting_type = 'datasource' and entry_id = $1`, [contractId.datasource])
@@ -47,7 +47,7 @@ it('gives an older business a field that came later, with all that a picker need
   const after = await tree()
   const folders = after.folders.folder[businessId]
   expect(Object.keys(folders.invoices.customField)).toEqual([...Object.keys(customField), 'contractId'])
-  expect(folders.invoices.customField.contractId).toEqual(contractId)
+  expect(folders.invoices.customField.contractId).toEqual({ ...contractId, displayOrder: 201 })
   expect(after.resources.datasource[businessId]).toEqual(before.resources.datasource[businessId])
   expect(folders.contracts.referencedBy).toContainEqual(
     expect.objectContaining({ doctypeId: 'invoices', path: expect.stringContaining('contractId') }),

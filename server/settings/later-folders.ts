@@ -80,8 +80,14 @@ function withNewField(tree: BusinessSettings, businessId: number, [folderId, fie
   return withEntry(
     withSources(tree, businessId, [field]),
     folderKey(businessId, folderId),
-    withValueAt(row, ['customField', fieldId], field),
+    withValueAt(row, ['customField', fieldId], placedLast(row, field)),
   )
+}
+
+/** The place that it has in new businesses is taken here. Links at the top keep theirs, and a field without one needs none. */
+function placedLast({ customField }: FolderRow, field: FieldDef): FieldDef {
+  if ((field.displayOrder ?? -1) < 0) return field
+  return { ...field, displayOrder: Math.max(0, ...Object.values(customField ?? {}).map((each) => each?.displayOrder ?? 0)) + 1 }
 }
 
 /** The lists and folders from which the fields let people choose. */

@@ -158,7 +158,7 @@ describe('data sources', () => {
 
   it('have options of their own or a folder', () => {
     const sources = ask()
-    expect(new Set(sources.map((source) => source.id)).size).toBe(83)
+    expect(new Set(sources.map((source) => source.id)).size).toBe(sources.length)
     expect(sources.filter(({ data, doctypeId }) => Boolean(data?.length) === Boolean(doctypeId))).toEqual([])
     for (const { data } of sources) expect(new Set(data?.map((option) => option.id)).size).toBe(data?.length ?? 0)
     const folders = new Set(['salarystructuregroups', ...foldersTree.map((node) => node.id)])

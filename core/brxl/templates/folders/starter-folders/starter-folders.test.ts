@@ -2,14 +2,14 @@ import { newBusinessArgs } from 'core/brxl/testing/new-business'
 import { createDoctypes, type TxnDef } from 'core/lib/vyx-doctypes'
 import { describe, expect, it } from 'vitest'
 import { foldersTree } from '../folders-tree'
-import { starterFolders } from '.'
+import { otherFolders, starterFolders } from '.'
 import { number, starterFolder, statusMove, text, unnumbered } from './starter-folder'
 
 it('every folder is delivered once and has its place in the tree', () => {
-  const delivered = starterFolders().map(({ doctypeId }) => doctypeId)
+  const delivered = [...starterFolders(), ...otherFolders()].map(({ doctypeId }) => doctypeId)
   const places = foldersTree.filter(({ type }) => type === 'folder').map(({ id }) => id)
-  // Nobody opens the blank one, and groups are a kind of their own.
-  expect([...delivered, 'groups'].sort()).toEqual(['blank', ...places].sort())
+  // Nobody opens the blank one, and the way to devices and contacts is another.
+  expect(delivered.sort()).toEqual(['blank', 'devices', 'addressbook', ...places].sort())
 })
 
 it('everybody who asks gets his own', () => {
