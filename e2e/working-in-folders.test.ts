@@ -300,8 +300,9 @@ test('a view that somebody has saved carries nothing that his colleagues see to 
     advance: { template: 'list', previewTemplate: wayOut('row.attributes.customFields.advance', '{{ row.name }}') },
     leaves: { template: 'grid', displayProperties: { headerTemplate: wayOut('dataArray[0].name', 'All leaves') } },
   }
+  await create(firm.ask, 'advance', 'Diwali', { month: '12', year: '2026', advance: 5000, emi: 500 })
+  await createLeave(firm.ask, 'Diwali')
   for (const [doctypeId, view] of Object.entries(views)) {
-    await create(firm.ask, doctypeId, 'Diwali', { month: '12', year: '2026', advance: 5000, emi: 500 })
     const edits = { [`resources.filter.${businessId}.${doctypeId}`]: { title: 'Usual', doctypeId, default: true, ...view } }
     await firm.ask('/settings/applyTransaction', { txnId: 'create', userInput: { edits, scope: 'business' } })
   }
