@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { chooseAction, create, openSettings, picture, rows, signOut } from './folders'
+import { chooseAction, createLeave, openSettings, picture, rows, signOut } from './folders'
 import { expectHome, makeFirm, onTop, signIn, tile } from './people'
 import { announce, expect, pressBack, takePhone, test } from './phone-shell'
 import { startSystem } from './system'
@@ -162,7 +162,7 @@ test('a list that could not be had comes as soon as the connection is back', asy
 test('a picture in a saved view tells no other site what a colleague sees', async ({ phone, system }) => {
   const firm = await makeFirm(system)
   const { businessId } = (await firm.ask('/shells/list')).result[0].env
-  await create(firm.ask, 'leaves', 'Ravi')
+  await createLeave(firm.ask, 'Ravi')
   const previewTemplate = '<img src="https://elsewhere.example/{{ row.name }}"> {{ row.name }}'
   const edits = {
     [`resources.filter.${businessId}.usual`]: { title: 'Usual', doctypeId: 'leaves', default: true, template: 'list', previewTemplate },

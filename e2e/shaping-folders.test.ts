@@ -396,6 +396,31 @@ test('two administrators change the profile of the business, and what both have 
   expect(profile.locationItems.map(({ locationCode }: Values) => locationCode)).toEqual(['Gate', 'Dock', 'Yard'])
 })
 
+test('a site of the profile that is corrected or removed after a lost answer is stored so', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await openFolder(page, firm)
+  await openSettings(page, 'Business Profile')
+  const saveUnanswered = async () => {
+    await loseAnswer(page, '**/settings/applyTransaction')
+    await press(page, 'Save')
+    expect(await readMessage(page)).toContain('Nothing is lost')
+  }
+  for (const code of ['Gate', 'Dock']) {
+    await field(page, 'locationItems').getByRole('button', { name: '+ Add' }).click()
+    await type(page, 'Location Code', code)
+    await press(page, 'Done')
+    await saveUnanswered()
+  }
+  await lines(page, 'locationItems').filter({ hasText: 'Dock' }).getByRole('button', { name: 'Remove' }).click()
+  await lines(page, 'locationItems').click()
+  await type(page, 'Location Code', 'way')
+  await press(page, 'Done')
+  await press(page, 'Save')
+  await expect(onTop(page).getByRole('heading', { name: 'Business Settings' })).toBeVisible()
+  const [{ id, bsettings }] = (await firm.ask('/shells/business-env-list')).result
+  expect(bsettings.resources.profile[id].profile.locationItems).toMatchObject([{ locationCode: 'Gateway' }])
+})
+
 test('partners get what is ticked for their group', async ({ page, system }) => {
   const firm = await makeFirm(system)
   const partner = await makeFirm(system)

@@ -57,6 +57,34 @@ test('after a lost answer the first record is sent again, and what changed since
   ])
 })
 
+test('a colleague who has added lines to the new record meanwhile keeps them', async () => {
+  const { folder, form, stored } = await start('partners', 'lost', 'answered', 'lost')
+  const sites = (locationCode: string) => ({ locationItems: [{ locationCode }] })
+  const typed = record('Mill', sites('Gate'))
+  const open = { ...form('create', typed), fields: [{ path: 'attributes.customFields.locationItems', type: 'recordset' }] }
+  await expect(saveRecord(folder, open)).rejects.toThrow('No network connection')
+  typed.attributes.customFields = sites('Yard')
+  await expect(saveRecord(folder, open)).rejects.toThrow('No network connection')
+  typed.attributes.customFields = sites('Dock')
+  await saveRecord(folder, open)
+  const values = (site: string) => ({ attributes: { customFields: sites(site) } })
+  expect(stored.slice(1).map(({ userInput }) => userInput)).toEqual([
+    { ...values('Yard'), before: values('Gate') },
+    { ...values('Dock'), before: { ...values('Gate'), unanswered: [values('Yard')] } },
+  ])
+})
+
+test('who corrects what several records get tells what was sent before and never answered', async () => {
+  const { folder, form, stored } = await start('contracts', 'lost')
+  const typed = { ...record('Yearly', { contractItems: [{ qty: 2 }] }), id: [7, 8] }
+  const open = form('edit', typed)
+  await expect(saveRecord(folder, open)).rejects.toThrow('No network connection')
+  const sent = structuredClone(typed)
+  typed.attributes.customFields = { contractItems: [{ qty: 3 }] }
+  await saveRecord(folder, open)
+  expect(stored[1]!.userInput).toEqual({ ...typed, before: { unanswered: [sent] } })
+})
+
 test('a refused record is sent anew, and another form makes another record', async () => {
   const { folder, form, stored } = await start('holidays', 'refused')
   const typed = record('Diwali')

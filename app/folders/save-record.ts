@@ -94,28 +94,36 @@ async function send(folder: Folder, form: SavedForm, entered: Record<string, unk
   await prepare?.({ services, fields: form.fields, record: form.record, userInput })
   if (form.isNew) return createRecord(folder, form, userInput, patience ?? longestSilence)
   const { id } = form.record
-  const known = Array.isArray(id) ? undefined : form.valuesBefore?.(entered)
-  const timeout = form.context === 'edit' && !Array.isArray(id) ? longestSilence : undefined
+  const isForSeveral = Array.isArray(id)
+  const known = isForSeveral ? undefined : form.valuesBefore?.(entered)
+  const timeout = form.context === 'edit' && !isForSeveral ? longestSilence : undefined
   const txn = { txnId: form.context, id, timeout }
-  if (!known) return folder.applyTransaction({ ...txn, userInput })
+  if (!known && !isForSeveral) return folder.applyTransaction({ ...txn, userInput })
   const unanswered = lostEdits.get(form)
-  const before = { ...known, ...(unanswered && { unanswered }) }
-  const apply = (sent: Row) =>
-    folder.applyTransaction({ ...txn, userInput: sent }).catch((failure: RequestError) => {
-      if (isUnanswered(failure)) lostEdits.set(form, withUnanswered(unanswered, withoutPasswords(form.fields, userInput)))
-      throw failure
-    })
-  const rows = await apply({ ...userInput, before }).catch(async (failure: RequestError) => {
-    const settled = failure.status === 409 ? await settleWithOthers(folder, form, { ...userInput, before }) : undefined
+  const before = (known || unanswered) && { ...known, ...(unanswered && { unanswered }) }
+  const apply = (sent: Row) => noteLostEdit(form, userInput, folder.applyTransaction({ ...txn, userInput: sent }))
+  return apply({ ...userInput, ...(before && { before }) }).catch(async (failure: RequestError) => {
+    const settled = known && failure.status === 409 ? await settleWithOthers(folder, form, { ...userInput, before }) : undefined
     if (!settled) throw failure
     return apply(settled)
   })
-  lostEdits.delete(form)
-  return rows
 }
 
 /** What was sent for stored records and never answered. */
 const lostEdits = new WeakMap<SavedForm, Row[]>()
+
+/** Waits for the answer to an edit. One that never comes is told with the next edit: what was `entered` may be stored. */
+export async function noteLostEdit<Reply>(form: SavedForm, entered: Row, answer: Promise<Reply>): Promise<Reply> {
+  try {
+    const reply = await answer
+    lostEdits.delete(form)
+    return reply
+  } catch (failure) {
+    if (isUnanswered(failure as RequestError))
+      lostEdits.set(form, withUnanswered(lostEdits.get(form), withoutPasswords(form.fields, entered)))
+    throw failure
+  }
+}
 
 /** For a form that opens once more after the app has ended: `goOnEditing` lets it tell what it has sent. */
 export const lostEditsOf = (form: SavedForm) => lostEdits.get(form)
@@ -128,8 +136,10 @@ export function goOnEditing(form: SavedForm, edits?: Row[]) {
 function withSetBack(form: SavedForm): Row {
   const entered = form.changes()
   const lost = lostEdits.get(form) ?? []
+  // Nobody knows what the other fields of several records held before.
+  const canBeSetBack = ({ type }: FieldDef) => type === 'recordset' || !Array.isArray(form.record.id)
   const isSetBack = (field: FieldDef) =>
-    valueOfField(entered, field) === undefined && lost.some((sent) => valueOfField(sent, field) !== undefined)
+    canBeSetBack(field) && valueOfField(entered, field) === undefined && lost.some((sent) => valueOfField(sent, field) !== undefined)
   const setBack = valueFields(form.fields).filter(isSetBack)
   if (setBack.length === 0) return entered
   const now = wholeRecord(form.fields, toRaw(form.record))
@@ -159,9 +169,25 @@ async function createRecord(folder: Folder, form: SavedForm, userInput: Record<s
   const [stored] = rows
   if (!stored) throw new Error('This record is still being saved. Please try again in a moment.')
   const since = differences(userInput, creation.userInput, isAboveValues) as Record<string, unknown> | undefined
-  const changed = since ? await folder.applyTransaction({ txnId: 'edit', id: stored.id, userInput: since }) : rows
+  const changed = since
+    ? await noteLostEdit(
+        form,
+        since,
+        folder.applyTransaction({ txnId: 'edit', id: stored.id, userInput: withListsBefore(form, creation, since) }),
+      )
+    : rows
   unanswered.delete(form)
   return changed
+}
+
+/** A colleague may have added lines to the new record since. */
+function withListsBefore(form: SavedForm, { userInput }: Creation, since: Row): Row {
+  const lists = form.fields.filter((field) => field.type === 'recordset' && valueOfField(since, field) !== undefined)
+  if (lists.length === 0) return since
+  const lost = lostEdits.get(form)
+  const before = { ...(lost && { unanswered: lost }) }
+  for (const field of lists) setObjectValueByKey(before, fieldPath(field), valueOfField(userInput, field) ?? null)
+  return { ...since, before }
 }
 
 /** For a form that opens once more after the app has ended: `goOnCreating` keeps it from storing the record twice. */

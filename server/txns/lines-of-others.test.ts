@@ -141,6 +141,19 @@ it('who edits several records at once adds to the lists of each, and replaces ev
     ['2', 'Yard', 'Dock'],
     ['2', 'Gate', 'Dock'],
   ])
+  // Who corrects the line after lost answers has it once. A line that he has not sent stays.
+  const values = (contractItems: object[]) => ({ attributes: { customFields: { contractItems } } })
+  const correct = (site: string, ...unanswered: object[]) =>
+    boss.apply('contracts', 'edit', ids, {
+      ...values([{ ...dock, locationCode: site }]),
+      before: { unanswered: unanswered.map((line) => values([line])) },
+    })
+  await correct('Pier', dock)
+  await correct('Quay', { qty: 2 })
+  expect(await linesOf()).toEqual([
+    ['2', 'Yard', 'Pier', 'Quay'],
+    ['2', 'Gate', 'Pier', 'Quay'],
+  ])
 
   const people: number[] = []
   for (const [name, groups] of Object.entries({ Ravi: ['team'], Sita: ['sales', 'guards'] }))

@@ -58,16 +58,32 @@ const withOpenValues = (row: RecordRow, changes: Changes): Changes => ({
 const holdsSeveral = ({ type, allowMultiple, allowMultipleSelection }: FieldDef) =>
   type === 'recordset' || allowMultiple === true || allowMultipleSelection === true
 
-/** Who edits several records at once sees none of their lists: what he enters joins what each of them has. */
-export function withOwnLists(row: RecordRow, fields: FieldDef[], changes: Changes): Changes {
+/**
+ * Who edits several records at once sees none of their lists: what he enters joins what each of them has. It takes the place of lines
+ * that he has sent before and got no answer to.
+ */
+export function withOwnLists(row: RecordRow, fields: FieldDef[], changes: Changes, unanswered: Changes[]): Changes {
   const merged = withOpenValues(row, changes)
   for (const field of fields.filter((each) => holdsSeveral(each) && changes.posted.has(fieldId(each)))) {
-    const own = [readValue(row, field) ?? []].flat()
+    const sent = unanswered.map(({ attributes }) => linesOf(readValue({ ...row, attributes }, field)))
+    const stored = [readValue(row, field) ?? []].flat() as Line[]
+    const own = field.type === 'recordset' ? withoutSent(stored, sent, namingColumns(field)) : stored
     const entered = [readValue({ ...row, attributes: changes.attributes }, field) ?? []].flat()
     const all = [...own, ...without(own, entered, holdsAll)]
     writeValue(merged, field, all.length ? all : null)
   }
   return merged
+}
+
+/** Added lines stand at the end. One that names more than was entered has been there before. */
+function withoutSent(stored: Line[], sent: Line[][], names: string[]): Line[] {
+  const isAdded = (lines: Line[]) => {
+    const last = stored.slice(-lines.length)
+    const isOurs = (line: Line, at: number) => holdsAll(last[at], line) && names.every((column) => isSame(last[at]![column], line[column]))
+    return lines.length > 0 && lines.every(isOurs)
+  }
+  const added = sent.findLast(isAdded)
+  return added ? stored.slice(0, -added.length) : stored
 }
 
 /** Forms and sheets also tell what stood in the fields that were entered. The person decides whose value counts. */
@@ -119,9 +135,9 @@ const mostUnanswered = 10
  * What the same person has sent before and never got an answer to, the newest last. It may be stored, and is then no colleague's.
  * What cannot be read was refused.
  */
-function unansweredChanges({ folder, input }: RecordRun, fields: FieldDef[]): Changes[] {
-  const { unanswered } = input.before as { unanswered?: unknown }
-  return linesOf(unanswered)
+export function unansweredChanges({ folder, input }: RecordRun, fields: FieldDef[]): Changes[] {
+  const before = isPlainObject(input.before) ? input.before : {}
+  return linesOf(before.unanswered)
     .slice(-mostUnanswered)
     .flatMap((sent) => {
       try {

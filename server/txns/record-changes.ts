@@ -17,7 +17,7 @@ import { Refusal } from 'server/refusal'
 import { computeFields, formFields, judgeFields, runActions, subjectOf, wholeRecord, withDefaults } from './computing'
 import { refuseFilesOfOthers } from './files-of-others'
 import { type Changes, mergeChanges, readChanges } from './input'
-import { hiddenFrom, refuseDeletingUnseen, refuseReplacing, withLinesOfOthers, withOwnLists } from './lines-of-others'
+import { hiddenFrom, refuseDeletingUnseen, refuseReplacing, unansweredChanges, withLinesOfOthers, withOwnLists } from './lines-of-others'
 import { hiddenPicks } from './picks-of-partners'
 import { dropComputed, refuseInvalid, refuseLocked, refuseNameless } from './rules'
 import type { RecordRun } from './txn-run'
@@ -60,8 +60,9 @@ export async function editRecords(txn: RecordRun, given: Given = {}): Promise<St
   await refuseForeignFiles(txn, changes)
   const rows: RecordRow[] = []
   const isForSeveral = txn.session !== undefined && txn.plan.takesForm && txn.records.length > 1
+  const unanswered = isForSeveral ? unansweredChanges(txn, fields) : []
   for await (const [, before] of inTurns(rowsOf(txn))) {
-    const own = isForSeveral ? withOwnLists(before, fields, changes) : changes
+    const own = isForSeveral ? withOwnLists(before, fields, changes, unanswered) : changes
     rows.push(await nameRecord(txn, before, () => change(txn, before, fields, own, given)))
   }
   return keep(txn, rows)
