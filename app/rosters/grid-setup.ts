@@ -190,7 +190,7 @@ function contractsWith(places: Basis['places']): Roster['contracts'] {
 
 // Columns ------------------------------------------------------------------------------------------------------------
 
-const widths: Record<string, number> = { contractId: 132, locationCode: 88, designation: 92, employeeId: 120 }
+const widths: Record<string, number> = { contractId: 152, locationCode: 88, designation: 92, employeeId: 120 }
 
 function configureColumns(roster: Roster, columns: GridColumn[]) {
   const { grid } = roster
