@@ -3,6 +3,7 @@ import { type AliasTable, reportAliases } from 'core/brxl/components/reports/rep
 import { getProjectionFields } from 'core/brxl/components/resources/projection-fields'
 import { closedBySteps, fieldsOfActions } from 'core/brxl/components/txns/txn-plan'
 import {
+  argsOfRules,
   type BoundDoctypes,
   bindDoctypes,
   type CompiledFolder,
@@ -50,6 +51,7 @@ export function createBusinessDoctypes(deployment?: Deployment): (args: DoctypeA
     const bound = bindDoctypes(library, args)
     return {
       ...bound,
+      evaluateFields: library.evaluateFields(argsOfRules(args)),
       ...(Object.fromEntries(
         expressions.map(([name, operation]) => [name, (context: ExprContext) => operation(context, args)]),
       ) as BoundExpressions),

@@ -4,7 +4,7 @@
  */
 import type { FieldsOf, RecordOf } from 'core/brxl/records'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { followEmployees, keepAdministrator } from 'server/accounts/employee-accounts'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import { recordIn } from 'server/body'
@@ -14,14 +14,13 @@ import { fieldId, isCustom } from 'server/records/folder-plan'
 import type { Place } from 'server/records/places'
 import type { StoredRecord } from 'server/records/stored-record'
 import type { RecordRow, RowChange } from 'server/records/tables'
-import { labelOf, storedResult } from 'server/records/values'
+import { labelOf } from 'server/records/values'
 import { Refusal, unreadable } from 'server/refusal'
 import type { System } from 'server/system'
 import { firmOf, rule } from 'server/txns/firm'
-import { openRow } from 'server/txns/input'
 import { editRecords } from 'server/txns/record-changes'
 import type { RecordRun, TxnRun } from 'server/txns/txn-run'
-import { hasChanged, isAdministrator, onlyAdministrators } from './administrators'
+import { hasChanged, isAdministrator, onlyAdministrators, withFirstGroups } from './administrators'
 import type { FolderWork, WrittenRun } from './folder-work'
 
 export const employees: FolderWork = {
@@ -74,13 +73,6 @@ function refuseEarlyLeaving(changes: RowChange[]) {
       throw new Refusal(422, 'Date of Leaving is before Date of Joining. Correct one of them, or clear Date of Leaving.')
     }
   }
-}
-
-function withFirstGroups(folder: Folder, row: RecordRow): RecordRow {
-  const field = folder.fields.find((each) => fieldId(each) === 'groups')
-  const changed = openRow(row)
-  changed.attributes.customFields.groups = field && storedResult(field, field.defaults, folder.values)
-  return changed
 }
 
 /** Most changes, such as a new city, concern no account. Only those of an administrator can take the last one away. */
@@ -145,7 +137,7 @@ export async function approveApplicants(txn: TxnRun): Promise<StoredRecord[]> {
 
 /** Follows an edit in Recruitment. Who may not change a colleague's login or address there cannot do it from here either. */
 export async function followApplicants(txn: TxnRun): Promise<StoredRecord[]> {
-  for (const [[employee], changes] of await linkedChanges(txn, 'employeeId', 'employees')) {
+  for (const [[employee], changes] of await linkedChanges(txn, 'employees')) {
     if (txn.folder.args.shared) throw hiredAlready(txn, employee, Object.keys(changes))
     const before = rowOf(txn, employee as StoredRecord)
     const [changed] = await firmOf(txn).edit('employees', [employee], changes)
@@ -165,21 +157,29 @@ function hiredAlready(txn: TxnRun, employee: RecordOf<'employees'>, ids: string[
 
 /** Follows an edit in Employees. */
 export async function followColleagues(txn: TxnRun): Promise<StoredRecord[]> {
-  for (const [applicants, changes] of await linkedChanges(txn, 'beltNoPicker', 'recruitment')) {
+  for (const [applicants, changes] of await linkedChanges(txn, 'recruitment')) {
     await firmOf(txn).edit('recruitment', applicants, changes)
   }
   return []
 }
 
-/** What was changed in records that name one of the other folder, for that record. Older differences stay as they are. */
-async function linkedChanges<Other extends keyof typeof names>(txn: TxnRun, link: string, other: Other) {
+/** By these the employee and the applicant from whom he was hired name each other. */
+const links = { recruitment: 'employeeId', employees: 'beltNoPicker' }
+
+/**
+ * What was changed in records that name one of the other folder, for that record. Older differences stay as they are. A new record
+ * may name anybody, as a copy does: nothing follows where the other one names somebody else.
+ */
+async function linkedChanges<Other extends keyof typeof names>(txn: TxnRun, other: Other) {
+  const link = links[other === 'employees' ? 'recruitment' : 'employees']
   const found: [RecordOf<Other>[], Values][] = []
   for (const [at, record] of txn.records.entries()) {
     const linked = firstPicked(valuesOf(record)[link] as RecordOf<Other>[])
     if (!linked) continue
     const [before, after] = [txn.before[at], record].map((each) => sharedValues(txn, other, valuesOf(rowOf(txn, each))))
     const changed = Object.keys(after).filter((id) => !vyxUtility.isEqual(before[id], after[id]))
-    const records = changed.length ? await firmOf(txn).find(other, rule`id == ${linked.id}`, 'locked') : []
+    const named = changed.length ? await firmOf(txn).find(other, rule`id == ${linked.id}`, 'locked') : []
+    const records = named.filter((each) => idOf(valuesOf<Values>(each)[links[other]]) === record.id)
     if (records.length) found.push([records, Object.fromEntries(changed.map((id) => [id, after[id]]))])
   }
   return found

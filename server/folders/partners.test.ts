@@ -71,3 +71,28 @@ it('a partner changes the rest, and the people of the firm all of it', async () 
   expect(await partner.apply(shared, 'join', own)).toBe(onlyOwner)
   expect(await planner.apply('partners', 'join', own)).toMatchObject([{ id: own }])
 })
+
+it('whoever may enter partners and not give them groups lets nobody see more than every partner', async () => {
+  const firm = await test.signUp('careful')
+  const { partners } = (await firm.post('/shells/business-env-list', {})).body.result[0].bsettings.folders.folder[firm.businessId]
+  partners.txn.create.permissions = 'true'
+  await configure(test, firm.businessId, { folders: { partners } })
+  const planner = await joinAs(test, firm.businessId, 'Planner', ['team'])
+  const values = { name: 'Third', bxhandle: 'third', groups: ['buyers'] }
+  const groupsOf = async (client: typeof planner | Firm) =>
+    (await client.apply('partners', 'create', null, values))[0].attributes.customFields.groups
+  expect([await groupsOf(planner), await groupsOf(firm)]).toEqual([['customers'], ['buyers']])
+})
+
+it('a partnership code ends with the rights of the administrator who has it', async () => {
+  const firm = await test.signUp('leaving')
+  const asha = await joinAs(test, firm.businessId, 'Asha', ['admin'])
+  const join = (client: typeof asha | Firm, srcAccountContainerAddressbookId = '') =>
+    client.apply('addressbook', 'applyPartnership', null, { srcAccountContainerAddressbookId })
+  await join(asha)
+  const code = /code is (\S+)\./.exec((await asha.post('/notifications/list')).body.result[0].attributes.message)![1]
+  await firm.apply('employees', 'edit', asha.employeeId, { groups: ['team'] })
+  expect(await join(partner, code)).toBe('422 This partnership code is not valid, or was used already.')
+  await firm.apply('employees', 'edit', asha.employeeId, { groups: ['admin'] })
+  expect(await join(partner, code)).toEqual([])
+})

@@ -23,9 +23,11 @@ import { Refusal } from 'server/refusal'
 import { raiseTakers } from 'server/settings/change'
 import { announceAccess, offerFolders, senderOf } from 'server/settings/offers'
 import { refuseLostSites } from 'server/settings/site-codes'
+import { formFields, judgeFields, wholeRecord } from 'server/txns/computing'
 import { type Firm, rule } from 'server/txns/firm'
 import { editRecords } from 'server/txns/record-changes'
 import type { RecordRun, TxnRun } from 'server/txns/txn-run'
+import { withFirstGroups } from './administrators'
 import type { FolderWork, WrittenRun } from './folder-work'
 import { numberOf, sendLater } from './team'
 
@@ -33,7 +35,7 @@ export const partners: FolderWork = {
   async keep(txn, changes) {
     if (txn.folder.args.shared) refuseChangedAccess(txn.folder, changes)
     for (const { before, after } of changes) if (before && !after.deleted) await keepSites(txn, before, after)
-    return findBusinesses(txn, changes)
+    return findBusinesses(txn, await Promise.all(changes.map((change) => withOpenGroups(txn, change))))
   },
   async written(run, changes) {
     const changed = changes.filter(({ before, after }) => !vyxUtility.isEqual(accessOf(before), accessOf(after)))
@@ -56,6 +58,15 @@ function refuseChangedAccess({ fields, values }: Folder, changes: RowChange[]) {
     if (handleOf(before) !== handleOf(after) || !vyxUtility.isEqual(groupsOf(before), groupsOf(after)))
       throw new Refusal(403, 'Only the firm that shares this folder can change Groups and Brixholm Handle.')
   }
+}
+
+/** Whose form shows the groups locked gives a new partner those that every partner begins with. */
+async function withOpenGroups(txn: RecordRun, change: RowChange): Promise<RowChange> {
+  const { before, after } = change
+  const field = txn.session && !before ? formFields(txn).find((each) => fieldId(each) === 'groups') : undefined
+  if (!field) return change
+  judgeFields(txn, [field], await wholeRecord(txn, after))
+  return field.readonly ? { after: withFirstGroups(txn.folder, after) } : change
 }
 
 /** Contracts and the people who work under them stay at a customer's sites. */
@@ -155,9 +166,13 @@ async function applyPartnership(txn: TxnRun): Promise<StoredRecord[]> {
     return []
   }
   const [issuer] = await db.rows<{ businessId: number; userId: number }>(
-    `update applications.notifications set attributes = attributes - 'partnershipCode'
-     where attributes @> $1 and owner_business_id <> $2 and creation_date > now() - interval '10 days'
-     returning owner_business_id as "businessId", user_id as "userId"`,
+    // Of who has left meanwhile, or is no administrator any more, it opens nothing.
+    `update applications.notifications n set attributes = n.attributes - 'partnershipCode'
+     from directory.users u join applications.docs e on e.id = u.id
+     where n.attributes @> $1 and n.owner_business_id <> $2 and n.creation_date > now() - interval '10 days'
+       and u.id = n.user_id and not u.disabled and u.closed_at is null
+       and e.deleted_at is null and e.attributes @> '{"customFields": {"groups": ["admin"]}}'
+     returning n.owner_business_id as "businessId", n.user_id as "userId"`,
     [JSON.stringify({ partnershipCode: code }), own],
   )
   if (!issuer) throw new Refusal(422, 'This partnership code is not valid, or was used already.')

@@ -136,15 +136,19 @@ describe('a photo of a guard', () => {
     expect(await post(guard, inside, { photo: [await photoOf(colleague)] })).toMatchObject(needed)
   })
 
-  it('is approved by an administrator who names the site', async () => {
+  it('is approved by an administrator of the firm who names the site', async () => {
     await verify(guard, away)
     const [{ id }] = await test.system.db.rows<{ id: number }>(`select max(id) as id from applications.docs where type = 'AV'`)
-    const edit = async (client: TestClient) => {
+    const edit = async (client: TestClient, doctypeId = 'AV') => {
       const userInput = { attributes: { customFields: { customerId: [customer], locationCode: 'Dock 4', shiftCode: 'N' } } }
-      const { body } = await client.post('/txn/apply', { doctypeId: 'AV', txnId: 'edit', id, userInput })
+      const { body } = await client.post('/txn/apply', { doctypeId, txnId: 'edit', id, userInput })
       return valuesOf<any>(body[0])
     }
     expect((await edit(guard)).avStatus.id).toBe('applied')
+    const shared = Object.fromEntries(['edit', 'view', 'list'].map((txn) => [txn, { sharedGroups: ['buyers'] }]))
+    const edits = Object.fromEntries(['AV', 'partners'].map((folder) => [`folders.folder.${boss.businessId}.${folder}.txn`, shared]))
+    await boss.post('/settings/applyTransaction', { txnId: 'edit', userInput: { edits, scope: 'business' } })
+    expect((await edit(buyer, `AV__${boss.businessId}`)).avStatus.id).toBe('applied')
     expect(await edit(boss)).toMatchObject({ avStatus: { id: 'approved' }, locationCode: { id: 'Dock 4' } })
   })
 

@@ -61,13 +61,14 @@ export async function judgeVerification(txn: TxnRun): Promise<StoredRecord[]> {
   return txn.records
 }
 
-/** An administrator who names the site approves. After a change of anybody else the position decides anew. */
+/** An administrator of the firm who names the site approves. After a change of anybody else the position decides anew. */
 export async function judgeAnew(txn: TxnRun): Promise<StoredRecord[]> {
   const firm = firmOf(txn)
+  const mayApprove = isAdmin(txn.session) && !txn.folder.args.shared
   for (const record of txn.records) {
     const values = valuesOf(record as RecordOf<'AV'>)
     const isNamed = idOf(values.customerId) !== undefined && Boolean(values.locationCode)
-    const verdict = isAdmin(txn.session)
+    const verdict = mayApprove
       ? isNamed && { avStatus: 'approved' }
       : await verdictOf(firm, idOf(values.employeeId) ?? 0, values, new Date(String(values.timestamp ?? record.txnDate)))
     if (verdict) await firm.edit('AV', [record as RecordOf<'AV'>], verdict)

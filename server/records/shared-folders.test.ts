@@ -112,6 +112,18 @@ describe('a folder that is shared with a partner', () => {
     await test.system.db.rows('delete from applications.docs where id > $1 and type = $2', [last.id, 'orders1'])
   })
 
+  it('keeps locked for administrators of the partner what only those of the owner may change', async () => {
+    const limit = { ...text('Limit'), readonlyExpr: 'not (env.employee.groups contains "admin")' }
+    const txn = { view: shared('view', ['buyers']), edit: shared('edit', ['buyers']) }
+    await configure(test, owner.businessId, { folders: { credits: { customField: { limit, note: text('Note') }, txn } } })
+    const [id] = await store(test, owner.businessId, 'credits', [{ customFields: { limit: '100' } }])
+    const edit = (client: typeof owner, folder: string, values: object) => client.apply(folder, 'edit', id, values)
+    const theirs = `credits__${owner.businessId}`
+    expect(await edit(partner, theirs, { limit: '900' })).toBe('403 Limit cannot be changed.')
+    expect(await edit(partner, theirs, { limit: '100', note: 'seen' })).toHaveLength(1)
+    expect(await edit(owner, 'credits', { limit: '900' })).toHaveLength(1)
+  })
+
   it('tells by none of its answers which numbers are records', async () => {
     const remove = async (id: number) => (await partner.post('/txn/apply', [{ doctypeId: folder(), txnId: 'delete', id }])).body
     const [{ id }] = await owner.list('orders1', { note: 'internal' })

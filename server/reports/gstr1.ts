@@ -15,7 +15,7 @@ import type { Session } from 'server/accounts/sessions'
 import { roundMoney } from 'server/payroll'
 import { startOfDay } from 'server/records/dates'
 import { type Folder, openFolder } from 'server/records/folder'
-import { mayOnAll } from 'server/records/rights'
+import { mayOnAll, ruleCondition } from 'server/records/rights'
 import { allowFor, inTurns, isUsedUp } from 'server/records/rule-budget'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
@@ -65,6 +65,10 @@ interface Returned {
 export async function readGstr1(system: System, session: Session, asked: Record<string, unknown>): Promise<Gstr1Report> {
   const folder = await openFolder(system, session, 'invoices')
   if (!mayOnAll(system.doctypes, folder.args, folder.id, 'list')) throw new Refusal(403, `You may not see ${folder.label}.`)
+  if (ruleCondition(system.doctypes, folder.args, folder.id, 'view') !== true) {
+    const reason = `The return tells more of each invoice than you may see. An administrator can give you the right "View" in "${folder.label}".`
+    throw new Refusal(403, reason)
+  }
   const period = monthIn(asked)
   const sections = sectionsOf(folder)
   const { invoices, homeState } = await system.inFirm(

@@ -202,4 +202,7 @@ it('A guard gets none of them', async () => {
   expect(await ask('/reports/svr-visit')).toBe('You may not see site visits.')
   const outsider = await joinAs(test, boss.businessId, 'Asha', ['guards'])
   expect((await outsider.post('/tracking/getExportUrl', {})).body.message).toBe('You may not see the stock register.')
+  const list = { id: 'list', label: 'List', permissions: 'env.employee.groups contains "team"' }
+  await saveSettings({ [`folders.folder.${boss.businessId}.invoices.txn.list`]: list })
+  expect(await ask('/reports/getGstr1Report')).toMatch(/^The return tells more of each invoice than you may see/)
 })

@@ -4,7 +4,7 @@ import { testEngines } from 'server/db/testing'
 import { openTestServer, type TestServer } from 'server/http/testing'
 import { day, make, openWorks, period, type Works } from 'server/payroll/testing'
 import { openFolder } from 'server/records/folder'
-import { joinAs } from 'server/records/testing'
+import { configure, joinAs } from 'server/records/testing'
 import type { Turn } from 'server/runs'
 import type { System } from 'server/system'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
@@ -133,6 +133,22 @@ describe.each(testEngines)('the roster on %s', (engine) => {
       const { body } = await boss.post('/txn/apply', [{ ...sick, userInput: { ...userInput, before } }])
       expect(body).toMatchObject([null, { message: [{ err: expect.stringContaining('"Attendance Type: Absent"') }] }])
       expect((await boss.post('/txn/apply', [{ ...sick, userInput }])).body[0]).toMatchObject({ id: expect.any(Number) })
+    })
+
+    it('changes what a colleague has entered only for those who may edit it', async () => {
+      const { boss } = works
+      const { attendance } = (await boss.post('/shells/business-env-list', {})).body.result[0].bsettings.folders.folder[boss.businessId]
+      attendance.txn.create.permissions = 'env.employee.groups contains "team"'
+      await configure(test, boss.businessId, { folders: { attendance } })
+      const clerk = await joinAs(test, boss.businessId, 'Clerk', ['team'])
+      const ravi = await works.hire('Dinesh')
+      await works.attend(ravi, '2026-08-01', { attendanceType: 'A' })
+      const enter = async (date: string, attendanceType: string) =>
+        (await clerk.post('/txn/apply', [entry(ravi, date, { attendanceType })])).body.at(-1).message
+      expect(await enter('2026-08-01', 'P')).toMatchObject([{ err: 'A colleague has entered this already, and you may not change it.' }])
+      expect([await enter('2026-08-02', 'P'), await enter('2026-08-02', 'A')]).toEqual([[], []])
+      const stored = await boss.list('attendance', { attributes: { customFields: { employeeId: [ravi] } } })
+      expect(stored.map((row: any) => valuesOf<any>(row).attendanceType.id)).toEqual(['A', 'A'])
     })
 
     it('leaves other places and deleted records alone', async () => {

@@ -53,6 +53,18 @@ describe('an approval', () => {
     expect(await clerk.apply('recruitment', 'edit', applicant, { fatherName: 'Ram' })).toMatchObject([{ id: applicant }])
   })
 
+  it('ties an applicant to the colleague who was hired from him, and to nobody whom he merely names', async () => {
+    const [{ id: hired }] = await boss.apply('recruitment', 'create', null, { applicantName: 'Mira', bankAcNo: '111' })
+    const [{ attributes }] = await boss.apply('recruitment', 'approve', hired)
+    const [{ id: mira }] = attributes.customFields.employeeId
+    const [{ id: copy }] = await boss.apply('recruitment', 'create', null, { applicantName: 'Copy', bankAcNo: '111', employeeId: [mira] })
+    const [{ id: twin }] = await boss.apply('employees', 'create', null, { employeeName: 'Twin', bankAcNo: '111', beltNoPicker: [hired] })
+    await boss.apply('recruitment', 'edit', copy, { bankAcNo: '999' })
+    await boss.apply('employees', 'edit', twin, { bankAcNo: '999' })
+    const accounts = [await valuesOf('employees', mira), await valuesOf('recruitment', hired)].map(({ bankAcNo }) => bankAcNo)
+    expect(accounts).toEqual(['111', '111'])
+  })
+
   it.each([
     ['one service charge', [8, 8], 8],
     ['two service charges', [8, 0], 0],

@@ -1,6 +1,14 @@
 /** A changed row as its folder's texts see it: they run on the whole record, and what they assign goes back into the row. */
 import { computedFields } from 'core/brxl/components/txns/txn-plan'
-import { askFolder, compiledFolder, type EvaluationInputs, type FieldDef, newRecord, undeclaredValues } from 'core/lib/vyx-doctypes'
+import {
+  argsOfRules,
+  askFolder,
+  compiledFolder,
+  type EvaluationInputs,
+  type FieldDef,
+  newRecord,
+  undeclaredValues,
+} from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { valueOfField, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { runText } from 'server/instance/outside-answers'
@@ -116,7 +124,7 @@ function evaluate(
   keys: Pick<EvaluationInputs, 'excludeProps' | 'editIdx'> = {},
 ) {
   const transpiledFns = compiledFolder(doctypes, folder.args)(folder.id, txnId).customField
-  doctypes.evaluateFields(folder.args)(folder.id, fields, { row, transpiledFns, selTxn: txnId, ...keys })
+  doctypes.evaluateFields(argsOfRules(folder.args))(folder.id, fields, { row, transpiledFns, selTxn: txnId, ...keys })
   // What was not computed any more must not be stored.
   if (isUsedUp(folder.args)) throw new Refusal(422, `The rules of "${folder.label}" take too long.`)
 }

@@ -1,5 +1,6 @@
 /** Whether somebody may run a transaction on the records that he names. */
 import type { TxnPlan } from 'core/brxl/components/txns/txn-plan'
+import { idOf } from 'core/utils/vyx-utility/record-values'
 import type { Session } from 'server/accounts/sessions'
 import type { Folder } from 'server/records/folder'
 import type { RecordStore } from 'server/records/record-store'
@@ -55,4 +56,10 @@ export function refuseUnpermitted(
   if (past.length === 0) return
   const places = past.length === 1 ? `${past[0]} as it is` : `${past[0]} and ${past.length - 1} more as they are`
   throw new Refusal(403, `"${label}" is not possible on ${places} now. A colleague may have been faster.`)
+}
+
+/** A new record that repeats a stored one changes that one. A right to create is none to change what colleagues have entered. */
+export function refuseRepeating({ doctypes }: System, session: Session, { args, id }: Folder, record: StoredRecord) {
+  if (idOf(record.createdBy) === session.userId || permittedTxns(doctypes, args, id, record).has('edit')) return
+  throw new Refusal(403, 'A colleague has entered this already, and you may not change it.')
 }

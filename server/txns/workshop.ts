@@ -13,7 +13,7 @@ import type { RecordRow } from 'server/records/tables'
 import type { System } from 'server/system'
 import { mergeChanges, readChanges } from './input'
 import { type Claims, claimRequests, isStillRunning, keyOf, settleRequests } from './offline-requests'
-import { readRecords, refuseUnpermitted } from './permission'
+import { readRecords, refuseRepeating, refuseUnpermitted } from './permission'
 import { editRecords } from './record-changes'
 import { createRepetitions } from './repetitions'
 import { readingTxns, type TxnRequest } from './txn-request'
@@ -124,6 +124,7 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
     const txn = { system, db: connection.db, session, folder, txnId, ids, records, before: records, input, plan, store, afterCommit }
     for (const { prepare } of functions.others) if (prepare) txn.input = await prepare(txn)
     const repeated = await repeatedRecord(request)
+    if (repeated) refuseRepeating(system, session, folder, repeated)
     const changed = repeated ? await editRecords({ ...txn, records: [repeated] }) : await functions.server.run(txn)
     if (changed.length) repetitions.note(request, changed[0].id)
     for (const other of functions.others) {

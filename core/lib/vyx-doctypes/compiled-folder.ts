@@ -23,3 +23,6 @@ export function compiledFolder(vyxDoctypes: VyxDoctypes, args: DoctypeArgs): (do
       }
     })
 }
+
+/** For the rules of a folder's fields. They ask for groups of its firm, and nobody of a partner is in one of these. */
+export const argsOfRules = (args: DoctypeArgs): DoctypeArgs => (args.shared ? { ...args, env: { ...args.env, groups: [] } } : args)

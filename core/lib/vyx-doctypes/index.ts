@@ -36,6 +36,6 @@ export {
   newBusiness,
   yearSources,
 } from './business-setup'
-export { type CompiledFolder, compiledFolder } from './compiled-folder'
+export { argsOfRules, type CompiledFolder, compiledFolder } from './compiled-folder'
 export { createDoctypes } from './create-doctypes'
 export type * from './types'
