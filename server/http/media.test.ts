@@ -125,6 +125,22 @@ describe('uploaded files', () => {
     expect(await mayOpen(other.id, [guard])).toEqual([200])
   })
 
+  it('pass into no other record or field when somebody changes records that he may not view', async () => {
+    const [scans, photo] = [media('Scans'), media('Photo')]
+    const view = rule('view', 'createdBy[0].id == env.employee.id')
+    const txn = { create: rule('create'), edit: rule('edit'), list: rule('list'), view }
+    const rowTemplate = '<%= row.attributes.customFields.photo %>'
+    await configure(test, boss.businessId, { folders: { applicants: { customField: { scans, photo }, txn, rowTemplate } } })
+    const { id } = await upload(boss, 'bank', 'bank.txt')
+    const [theirs] = await boss.apply('applicants', 'create', null, { scans: [id] })
+    const [own] = await guard.apply('applicants', 'create')
+    const refused = '422 This file does not exist.'
+    expect(await guard.apply('applicants', 'edit', [theirs.id, own.id], { scans: [id] })).toBe(refused)
+    expect(await guard.apply('applicants', 'edit', theirs.id, { photo: [id] })).toBe(refused)
+    expect(await guard.apply('applicants', 'edit', theirs.id, { scans: [id] })).toMatchObject([{ id: theirs.id }])
+    expect(await mayOpen(id, [guard])).toEqual([404])
+  })
+
   it('stand with their names beside the record', async () => {
     const [scan, picture] = [await upload(boss, 'a', 'a.txt', 'text/plain'), await upload(boss, 'b', 'b.txt', 'text/plain')]
     const { record } = await keep(boss, { scans: [scan.id], pages: [{ picture: [picture.id] }] })

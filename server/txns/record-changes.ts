@@ -206,11 +206,16 @@ async function refuseForeignFiles(txn: RecordRun, { attributes }: Changes) {
   const { system, db, session, folder } = txn
   // The server's own work has no caller. It carries over what it found in records.
   if (!session) return
-  const fields = fileFields(system.doctypes, folder.args, folder)
-  const known = new Set(rowsOf(txn).flatMap((row) => filesIn(fields, valuesOf(row))))
-  for (const id of new Set(filesIn(fields, attributes.customFields))) {
-    if (known.has(id) || (await openableFile({ ...system, db }, session, id))) continue
-    throw new Refusal(422, 'This file does not exist.')
+  const rows = rowsOf(txn)
+  for (const field of fileFields(system.doctypes, folder.args, folder)) {
+    const filesOfField = (values?: Record<string, unknown>) => filesIn([field], values)
+    // Who may not view one of several records, or not this field, would open its files by another.
+    const [first = [], ...others] = rows.map((row) => filesOfField(valuesOf(row)))
+    const known = new Set(first.filter((id) => others.every((files) => files.includes(id))))
+    for (const id of new Set(filesOfField(attributes.customFields))) {
+      if (known.has(id) || (await openableFile({ ...system, db }, session, id))) continue
+      throw new Refusal(422, 'This file does not exist.')
+    }
   }
 }
 
