@@ -5,13 +5,12 @@ import { newReqId } from 'app/data/request-number'
 import { withUnanswered } from 'app/data/unanswered-edits'
 import type { Row } from 'app/data/vyx-rowset'
 import { valueFields } from 'app/forms/field-list'
-import { differences, wholeRecord, withoutPasswords } from 'app/forms/sent-values'
+import { changesAfter, differences, withoutPasswords } from 'app/forms/sent-values'
 import { isPhotoFolder } from 'app/shell/photo-attendance'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { setObjectValueByKey } from 'core/utils/vyx-utility/record-paths'
 import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
-import { toRaw } from 'vue'
 import { markEmployee, markSites, type SaveInput } from './mark-places'
 import { settleWithOthers } from './settle-with-others'
 
@@ -132,19 +131,17 @@ export function goOnEditing(form: SavedForm, edits?: Row[]) {
   if (edits) lostEdits.set(form, edits)
 }
 
-/** The changes. What was set back after a lost answer may be stored by now, and is one of them. */
 function withSetBack(form: SavedForm): Row {
-  const entered = form.changes()
   const lost = lostEdits.get(form) ?? []
   // Nobody knows what the other fields of several records held before.
   const canBeSetBack = ({ type }: FieldDef) => type === 'recordset' || !Array.isArray(form.record.id)
-  const isSetBack = (field: FieldDef) =>
-    canBeSetBack(field) && valueOfField(entered, field) === undefined && lost.some((sent) => valueOfField(sent, field) !== undefined)
-  const setBack = valueFields(form.fields).filter(isSetBack)
-  if (setBack.length === 0) return entered
-  const now = wholeRecord(form.fields, toRaw(form.record))
-  for (const field of setBack) setObjectValueByKey(entered, fieldPath(field), valueOfField(now, field) ?? null)
-  return entered
+  const wasSent = (field: FieldDef) => lost.some((sent) => valueOfField(sent, field) !== undefined)
+  return changesAfter(
+    form,
+    valueFields(form.fields)
+      .filter((field) => canBeSetBack(field) && wasSent(field))
+      .map(fieldPath),
+  )
 }
 
 export interface Creation {

@@ -5,6 +5,7 @@ import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
+import { toRaw } from 'vue'
 import { typeOf, valueFields } from './field-list'
 
 type Row = Record<string, unknown>
@@ -13,6 +14,22 @@ export function wholeRecord(fields: FieldDef[], record: Row): Row {
   const sent = withKeys(fields, record)
   for (const mark of listMarks) delete sent[mark]
   return sent
+}
+
+interface ChangedForm {
+  readonly fields: FieldDef[]
+  readonly record: Row
+  changes(): Row
+}
+
+/** The changes of a form. What was `sent` without an answer may be stored, so a value that is set back is one of them. */
+export function changesAfter({ fields, record, changes }: ChangedForm, sent: string[]): Row {
+  const changed = changes()
+  const setBack = sent.filter((path) => vyxUtility.getObjectValueByKey(changed, path) === undefined)
+  if (setBack.length === 0) return changed
+  const now = wholeRecord(fields, toRaw(record))
+  for (const path of setBack) vyxUtility.setObjectValueByKey(changed, path, vyxUtility.getObjectValueByKey(now, path) ?? null)
+  return changed
 }
 
 export const holdsPassword = ({ type, recordDef }: FieldDef): boolean => type === 'password' || recordDef?.some(holdsPassword) === true

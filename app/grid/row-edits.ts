@@ -4,10 +4,9 @@ import { withoutListMarks } from 'app/data/list-marks'
 import type { Row } from 'app/data/vyx-rowset'
 import { typeOf } from 'app/forms/field-list'
 import { createRecordForm, type RecordForm } from 'app/forms/record-form'
-import { wholeRecord } from 'app/forms/sent-values'
+import { changesAfter } from 'app/forms/sent-values'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { fieldPath } from 'core/utils/vyx-utility/records'
-import { toRaw } from 'vue'
 import { hasEdits, type OpenRow } from './sheet-row'
 import type { GridRow } from './types'
 
@@ -75,17 +74,8 @@ export function createRowEdits({ folder, listName, sent }: EditsOptions) {
     return tries
   }
 
-  /** What was sent without an answer may be stored, so that a value which is set back has to be sent as well. */
   function changesOf(row: OpenRow): Row {
-    const { fields, record, changes } = formOf(row)
-    const found = changes()
-    if (row.isNew() || row.sent.size === 0) return found
-    const whole = wholeRecord(fields, toRaw(record))
-    for (const path of row.sent.keys()) {
-      if (vyxUtility.getObjectValueByKey(found, path) !== undefined) continue
-      vyxUtility.setObjectValueByKey(found, path, vyxUtility.getObjectValueByKey(whole, path) ?? null)
-    }
-    return found
+    return changesAfter(formOf(row), row.isNew() ? [] : [...row.sent.keys()])
   }
 
   function put(row: OpenRow, userInput: Row) {
