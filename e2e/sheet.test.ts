@@ -233,9 +233,9 @@ test('both dates of a period are typed, with Tab between their parts as well', a
 
 test('what is typed at once after the key of a filter is for the filter', async ({ page, system, isMobile }) => {
   test.skip(isMobile, 'A phone has no keys for this.')
-  await openSheet(page, system, [1001, 20])
+  const { ask } = await openSheet(page, system, [1001, 20])
   await cell(page, 0, 'penalty').click()
-  await pressAtOnce(page, 'Alt+F', '2', '1', 'Backspace', '0', 'Enter')
+  await pressAtOnce(page, 'Alt+F', 'Delete', '2', '1', 'Backspace', '0', 'Enter')
   await expect(onTop(page).locator('.ag-header-cell[col-id="penalty"] .filter-value')).toContainText('20')
   await expect(cell(page, 0, 'penalty')).toHaveText('20.00')
   await cell(page, 0, 'month').click()
@@ -244,6 +244,7 @@ test('what is typed at once after the key of a filter is for the filter', async 
   await pressAtOnce(page, 'Alt+F', 'Backspace', 'Escape')
   await expect(page.locator('.column-filter')).toHaveCount(0)
   await expect(saveButton(page)).toBeDisabled()
+  expect((await stored(ask)).map(([, , penalty]) => penalty)).toEqual([1001, 20])
 })
 
 test('a name that was only typed counts when "Save" is clicked, and a row for nobody waits', async ({ page, system, isMobile }) => {

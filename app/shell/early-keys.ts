@@ -29,7 +29,7 @@ export const useEarlyKeys = perApp(({ dialogs, navigator }) => {
     },
     /** Gives a control what was typed on the way to it, and the keys that followed. */
     typeInto(control: HTMLElement) {
-      const first = early.findIndex(isWritten)
+      const first = early.findIndex((each) => isWritten(each) || each.key === 'Escape')
       if (first < 0) return
       const keys = early.splice(first)
       const isChoice = control instanceof HTMLSelectElement
@@ -69,10 +69,12 @@ export const useEarlyKeys = perApp(({ dialogs, navigator }) => {
     if (!navigator.isMoving) last = key
     const isAwaited = navigator.isMoving || opening > 0
     if (!isAwaited || dialogs.open || (isBox(target) && !isLeft(target) && !isSave(event))) return
+    const isKept = isLetter(event) || key === 'Enter' || isSave(event)
     if (key === 'Backspace') early.pop()
-    else if (isLetter(event) || key === 'Enter' || isSave(event)) {
-      if (!event.repeat) early.push({ key, ctrlKey, metaKey })
-      // The button that opened the page would open it once more.
+    else if (key === 'Escape' && opening > 0) early = [{ key }]
+    else if (isKept && !event.repeat) early.push({ key, ctrlKey, metaKey })
+    // The button that opened the page would open it once more, and a sheet below the box would empty its cell.
+    if (isKept || opening > 0) {
       event.preventDefault()
       event.stopPropagation()
     }
