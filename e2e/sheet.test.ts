@@ -244,7 +244,7 @@ test('what is typed at once after the key of a filter is for the filter', async 
   await pressAtOnce(page, 'Alt+F', 'Backspace', 'Escape')
   await expect(page.locator('.column-filter')).toHaveCount(0)
   await expect(saveButton(page)).toBeDisabled()
-  expect((await stored(ask)).map(([, , penalty]) => penalty)).toEqual([1001, 20])
+  expect((await stored(ask)).map((row: unknown[]) => row[2])).toEqual([1001, 20])
 })
 
 test('a name that was only typed counts when "Save" is clicked, and a row for nobody waits', async ({ page, system, isMobile }) => {
