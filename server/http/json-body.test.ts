@@ -16,7 +16,7 @@ describe('large bodies', () => {
   /** Everybody's work lasts until his `ends` is called. */
   beforeEach(async () => {
     ;[working, ends] = [[], {}]
-    server = Fastify({ forceCloseConnections: true })
+    server = Fastify({ forceCloseConnections: true, bodyLimit: 4_000_000 })
     server.addHook('onRequest', async (request) => {
       const [businessId, userId] = String(request.headers.who).split('/').map(Number)
       request.session = { businessId, userId } as Session
@@ -61,6 +61,11 @@ describe('large bodies', () => {
     await expect.poll(() => working).toContain('colleague')
     for (const name of ['colleague', 'small', 'stranger']) ends[name]()
     await Promise.all(others)
+  })
+
+  it('are refused when they have millions of values, however short these are', async () => {
+    const body = `[${'[],'.repeat(1_000_000)}[]]`
+    expect(await send('1/11', 'many', body)).toMatchObject({ message: 'This is too much to send at once.' })
   })
 
   it('keep no colleague waiting while they arrive, nor after their sender has hung up', async () => {

@@ -1,7 +1,7 @@
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { oneOfEach } from 'server/at-most'
-import { Busy, unreadable } from 'server/refusal'
+import { Busy, Refusal, unreadable } from 'server/refusal'
 
 /** In letters. What is made of a text of JSON can take twenty times its room. */
 const largeText = 256 * 1024
@@ -59,6 +59,7 @@ export function readJsonBodies(server: FastifyInstance) {
   async function read(request: FastifyRequest, text: string): Promise<unknown> {
     if (text === '') return {}
     if (ownConversion.test(text)) throw unreadable()
+    if (text.length > mostValues && countValues(text) > mostValues) throw new Refusal(413, 'This is too much to send at once.')
     const value = await new Promise((resolve, reject) => {
       parse(request, text, (failure, parsed) => (failure ? reject(failure) : resolve(parsed)))
     })
@@ -67,6 +68,19 @@ export function readJsonBodies(server: FastifyInstance) {
 }
 
 const closed = ({ raw }: FastifyReply) => new Promise<void>((end) => (raw.destroyed ? end() : raw.once('close', end)))
+
+/** Each takes room for itself, however short it is. No save of the app has so many. */
+const mostValues = 2_000_000
+
+/** Commas part them, and each list or object is one. */
+function countValues(text: string): number {
+  let count = 0
+  for (let at = 0; at < text.length; at++) {
+    const letter = text[at]
+    if (letter === ',' || letter === '[' || letter === '{') count++
+  }
+  return count
+}
 
 /** By these every value turns into a text or a number. A record that brings its own cannot. */
 const ownConversion = /"(toString|valueOf)"\s*:/
