@@ -102,7 +102,11 @@ export function changedValues({ fields, record, baseline, isWritten, writtenPath
 export function valuesBefore({ fields, record, baseline, isWritten }: Comparison, changed: Row): Row | undefined {
   const isTold = (field: FieldDef) => typeOf(field) === 'recordset' || (isWritten(fieldPath(field)) && !holdsPassword(field))
   const isSent = (field: FieldDef) => valueOfField(changed, field) !== undefined
-  const told = valueFields(fields).filter((field) => isSent(field) && isTold(field))
+  const overridden = Object.keys(vyxUtility.getObjectValueByKey<Row>(changed, overridesPath) ?? {})
+  // They are sent by the places of their lines.
+  const hasOverrides = (field: FieldDef) =>
+    typeOf(field) === 'recordset' && overridden.some((place) => place.startsWith(`${fieldPath(field)}[`))
+  const told = valueFields(fields).filter((field) => (isSent(field) && isTold(field)) || hasOverrides(field))
   if (!told.length) return undefined
   const before: Row = { lastModified: baseline.lastModified }
   for (const path of told.map(fieldPath)) {

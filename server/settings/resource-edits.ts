@@ -18,12 +18,10 @@ import { shownTypes } from 'server/files'
 import { namedFiles } from 'server/records/file-fields'
 import { ownFolder } from 'server/records/folder'
 import { fieldId, isCustom } from 'server/records/folder-plan'
-import { booleanCondition } from 'server/records/rights'
-import type { RecordRow } from 'server/records/tables'
+import { readCondition } from 'server/records/rights'
 import { storedValue } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 import { withLinesOfOthers } from 'server/txns/lines-of-others'
-import type { RecordRun } from 'server/txns/txn-run'
 import type { Edit } from './edits'
 import { fieldsOf } from './shared-folders'
 import { type Place, refuseLostSites } from './site-codes'
@@ -147,7 +145,7 @@ function refuseWrongCondition({ change: { system, before }, stored }: Edit, { do
   refuseLongRule(brixel)
   try {
     refuseWrongText(system.doctypes, before, [String(doctypeId)], brixel, { stored: stored?.brixel, use: 'search' })
-    booleanCondition(system.doctypes, before, String(doctypeId), brixel)
+    readCondition(system.doctypes, before, String(doctypeId), brixel)
   } catch (failure) {
     throw new Refusal(422, `The condition cannot be used. ${reasonOf(failure, brixel)}`)
   }
@@ -178,8 +176,8 @@ export function writeProfile({ change: { system, db, businessId, before, afterwa
   if (typeof name !== 'string' || !name.trim()) throw new Refusal(422, 'Enter the name of the business.')
   const changes = { attributes: { customFields }, posted: new Set(Object.keys(customFields)) }
   // Nobody notes when it was changed, so its lists are always compared.
-  const row = { lastModified: 'now', attributes: { customFields: stored } } as unknown as RecordRow
-  const joined = withLinesOfOthers({ folder, input: values } as RecordRun, row, known, changes)
+  const row = { lastModified: 'now', attributes: { customFields: stored } }
+  const joined = folder ? withLinesOfOthers({ folder, input: values }, row, known, changes) : changes
   const profile: Json = { ...stored, ...valuesOf(joined), name, bxhandle: stored.bxhandle }
   afterwards(() => refuseOtherLogo(db, businessId, Number(idOf(profile.logo))))
   afterwards(() => refuseLostSites(db, businessId, { before: stored, after: profile, uses: invoicesFrom }))

@@ -77,10 +77,16 @@ export function writeValue(row: { name?: string | null; attributes: Attributes }
   else row.attributes[id] = value
 }
 
-/** A copy in which values can be written. */
-export const openRow = (row: RecordRow) => ({ ...row, attributes: { ...row.attributes, customFields: { ...valuesOf(row) } } })
+/** What of a row has values: all of it, or only the changes that somebody has sent. */
+export type Valued = Pick<RecordRow, 'attributes'> & Partial<RecordRow>
 
-export function readValue({ attributes, ...columns }: RecordRow, field: FieldDef): unknown {
+/** A copy in which values can be written. */
+export const openRow = <Row extends Valued>(row: Row) => ({
+  ...row,
+  attributes: { ...row.attributes, customFields: { ...valuesOf(row) } },
+})
+
+export function readValue({ attributes, ...columns }: Valued, field: FieldDef): unknown {
   const id = fieldId(field)
   if (isCustom(field)) return valuesOf({ attributes })[id]
   return id === 'name' || id === 'txnDate' ? columns[id] : attributes[id]

@@ -4,7 +4,7 @@ import { day, make, period } from 'server/payroll/testing'
 import { configure, joinAs } from 'server/records/testing'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Firm } from './firm'
-import { joinedLines } from './lines-of-others'
+import { joinedLines } from './joined-lines'
 
 let test: TestServer
 beforeAll(async () => {
@@ -171,6 +171,41 @@ it('who edits several records at once adds to the lists of each, and replaces ev
     ['2', 'Pier'],
     ['2', 'Pier'],
   ])
+})
+
+it('what differs for one record alone never lands in the line of a colleague', async () => {
+  const boss = await test.signUp('overrides')
+  const group = { id: 'group', type: 'docpicker' as const, datasource: 'products', overrideFields: { price: true } }
+  const items = { type: 'recordset' as const, label: 'Items', recordDef: [{ id: 'site', type: 'text' as const }, group] }
+  await configure(test, boss.businessId, { folders: { papers: { customField: { items } } } })
+  const guard = await make(boss, 'products', {}, { name: 'Guard' })
+  const line = (site: string) => ({ site, group: [guard] })
+  const id = await make(boss, 'papers', { items: [line('Gate')] })
+  const place = (at: number) => `attributes.customFields.items[${at}].group[0]:${guard}`
+  const save = (sites: string[], at: number, price: number, known: string[], ...unanswered: string[][]) => {
+    const values = (names: string[]) => ({ customFields: { items: names.map(line) } })
+    const overrides = { [place(at)]: { attributes: { customFields: { price } } } }
+    const before = { attributes: values(known), unanswered: unanswered.map((sent) => ({ attributes: values(sent) })) }
+    return boss.apply('papers', 'edit', id, { attributes: { ...values(sites), overrides }, before })
+  }
+  expect(await save(['Gate', 'Dock'], 1, 13, ['Gate'])).toHaveLength(1)
+  const refusal = '422 Somebody else has changed "Items" meanwhile. Open this once more and repeat your change.'
+  expect(await save(['Gate', 'Yard'], 1, 15, ['Gate'])).toBe(refusal)
+  // After a lost answer it is our own line that stands there.
+  expect(await save(['Gate', 'Dock'], 1, 14, ['Gate'], ['Gate', 'Dock'])).toHaveLength(1)
+  expect(await save(['Gate', 'Dock', 'Yard'], 2, 15, ['Gate', 'Dock'])).toHaveLength(1)
+  const [{ attributes }] = await boss.list('papers', { id })
+  const prices = Object.entries<any>(attributes.overrides).map(([key, value]) => [key, value.attributes.customFields.price])
+  expect(Object.fromEntries(prices)).toEqual({ [place(1)]: 14, [place(2)]: 15 })
+
+  // A line for several records comes behind those that each of them has.
+  const others = [await make(boss, 'papers', { items: [line('Gate')] }), await make(boss, 'papers', {})]
+  const overrides = { [place(0)]: { attributes: { customFields: { price: 16 } } } }
+  const userInput = { attributes: { customFields: { items: [line('Pier')] }, overrides } }
+  for (const _time of [1, 2]) {
+    const rows = await boss.apply('papers', 'edit', others, userInput)
+    expect(rows.map((row: any) => Object.keys(row.attributes.overrides))).toEqual([[place(1)], [place(0)]])
+  }
 })
 
 it('what a colleague has entered is told to those who see it, and nobody else can guess it', async () => {

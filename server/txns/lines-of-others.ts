@@ -1,30 +1,25 @@
 /** What colleagues have changed since a form was opened stays. Lists are sent whole and are joined, other fields are refused. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { displayText } from 'core/utils/vyx-template/display-text'
-import { vyxUtility } from 'core/utils/vyx-utility'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { linesOf, valueOfField } from 'core/utils/vyx-utility/record-values'
+import { fieldPath } from 'core/utils/vyx-utility/records'
 import { createAnswers } from 'server/records/answers'
 import { fieldId } from 'server/records/folder-plan'
 import type { StoredRecord } from 'server/records/stored-record'
 import type { RecordRow } from 'server/records/tables'
 import { isEmpty, labelOf, storedValue } from 'server/records/values'
 import { Refusal } from 'server/refusal'
-import { type Changes, dateOf, openRow, readChanges, readValue, writeValue } from './input'
+import { type Changes, dateOf, openRow, readChanges, readValue, type Valued, writeValue } from './input'
+import { holdsAll, isSame, joinedLines, type Line, without } from './joined-lines'
 import type { RecordRun } from './txn-run'
-
-type Line = Record<string, unknown>
 
 export type IsHidden = (field: FieldDef) => boolean
 
+type Sent = Pick<RecordRun, 'folder' | 'input'>
+
 /** Forms tell under `before` what their lists were like, and from when that is. */
-export function withLinesOfOthers(
-  txn: RecordRun,
-  row: RecordRow,
-  fields: FieldDef[],
-  changes: Changes,
-  isHidden: IsHidden = () => false,
-): Changes {
+export function withLinesOfOthers(txn: Sent, row: Valued, fields: FieldDef[], changes: Changes, isHidden: IsHidden = () => false): Changes {
   const { folder, input } = txn
   const { before } = input
   if (!isPlainObject(before) || before.lastModified === row.lastModified) return changes
@@ -32,25 +27,46 @@ export function withLinesOfOthers(
   const lists = fields.filter((field) => field.type === 'recordset' && changes.posted.has(fieldId(field)) && isTold(field))
   const merged = withOpenValues(row, changes)
   const unanswered = unansweredChanges(txn, fields)
+  const linesBefore = (field: FieldDef) => linesOf(storedValue(field, valueOfField(before, field), folder.values))
+  for (const field of fields.filter((each) => each.type === 'recordset' && isTold(each) && !isHidden(each))) {
+    const own = unanswered.filter(({ posted }) => posted.has(fieldId(field)))
+    const sent = own.map(({ attributes }) => linesOf(readValue({ ...row, attributes }, field)))
+    if (!areOverridesInPlace(field, changes, [linesBefore(field), ...sent], linesOf(readValue(row, field)))) throw changedMeanwhile(field)
+  }
   for (const field of lists) {
     const linesIn = (sent: Changes) => linesOf(readValue({ ...row, attributes: sent.attributes }, field))
     const isGuess = isHidden(field)
     const lines = joinedLines({
-      known: isGuess ? [] : linesOf(storedValue(field, valueOfField(before, field), folder.values)),
+      known: isGuess ? [] : linesBefore(field),
       sent: isGuess ? [] : unanswered.filter(({ posted }) => posted.has(fieldId(field))).map(linesIn),
       ours: linesIn(changes),
       theirs: linesOf(readValue(row, field)),
       names: namingColumns(field),
     })
-    if (!lines) {
-      throw new Refusal(422, `Somebody else has changed "${labelOf(field)}" meanwhile. Open this once more and repeat your change.`)
-    }
+    if (!lines) throw changedMeanwhile(field)
     writeValue(merged, field, lines.length ? lines : null)
   }
   return merged
 }
 
-const withOpenValues = (row: RecordRow, changes: Changes): Changes => ({
+const changedMeanwhile = (field: FieldDef) =>
+  new Refusal(422, `Somebody else has changed "${labelOf(field)}" meanwhile. Open this once more and repeat your change.`)
+
+/**
+ * What differs for one record alone stands under the place of its line: "attributes.customFields.contractItems[1]...". Another line
+ * may have come there since. `known` are the lists from which the places may come.
+ */
+function areOverridesInPlace(field: FieldDef, { attributes }: Changes, known: Line[][], theirs: Line[]): boolean {
+  const start = `${fieldPath(field)}[`
+  const names = namingColumns(field)
+  const isAlike = (line: Line, other?: Line) => other !== undefined && names.every((column) => isSame(line[column], other[column]))
+  const isInPlace = (at: number) => known.some((lines) => (lines[at] ? isAlike(lines[at], theirs[at]) : theirs.length === lines.length))
+  return Object.keys(attributes.overrides ?? {}).every(
+    (place) => !place.startsWith(start) || isInPlace(Number.parseInt(place.slice(start.length), 10)),
+  )
+}
+
+const withOpenValues = (row: Valued, changes: Changes): Changes => ({
   ...changes,
   attributes: openRow({ ...row, attributes: changes.attributes }).attributes,
 })
@@ -69,10 +85,25 @@ export function withOwnLists(row: RecordRow, fields: FieldDef[], changes: Change
     const stored = [readValue(row, field) ?? []].flat() as Line[]
     const own = field.type === 'recordset' ? withoutSent(stored, sent, namingColumns(field)) : stored
     const entered = [readValue({ ...row, attributes: changes.attributes }, field) ?? []].flat()
-    const all = [...own, ...without(own, entered, holdsAll)]
+    const added = without(own, entered, holdsAll)
+    const all = [...own, ...added]
     writeValue(merged, field, all.length ? all : null)
+    const placeOf = (line: Line) =>
+      added.includes(line) ? own.length + added.indexOf(line) : own.findIndex((each) => holdsAll(each, line))
+    if (field.type === 'recordset') moveOverrides(merged, field, (at) => (entered[at] ? placeOf(entered[at] as Line) : at))
   }
   return merged
+}
+
+/** They stand under the places of their lines in the form. */
+function moveOverrides({ attributes }: Changes, field: FieldDef, placeOf: (at: number) => number) {
+  const start = `${fieldPath(field)}[`
+  const move = (place: string) => {
+    const [at = '', ...rest] = place.slice(start.length).split(']')
+    return [`${start}${placeOf(Number(at))}`, ...rest].join(']')
+  }
+  const moved = Object.entries(attributes.overrides ?? {}).map(([place, value]) => [place.startsWith(start) ? move(place) : place, value])
+  if (moved.length) attributes.overrides = Object.fromEntries(moved)
 }
 
 /** Added lines stand at the end. One that names more than was entered has been there before. */
@@ -135,7 +166,7 @@ const mostUnanswered = 10
  * What the same person has sent before and never got an answer to, the newest last. It may be stored, and is then no colleague's.
  * What cannot be read was refused.
  */
-export function unansweredChanges({ folder, input }: RecordRun, fields: FieldDef[]): Changes[] {
+export function unansweredChanges({ folder, input }: Sent, fields: FieldDef[]): Changes[] {
   const before = isPlainObject(input.before) ? input.before : {}
   return linesOf(before.unanswered)
     .slice(-mostUnanswered)
@@ -168,76 +199,3 @@ const namingTypes = ['text', 'tel', 'textarea', 'select', 'docpicker', 'radio']
 
 const namingColumns = ({ recordDef }: FieldDef) =>
   (recordDef ?? []).filter(({ type }) => namingTypes.includes(type ?? 'text')).map((column) => fieldId(column))
-
-interface Lists {
-  /** The lines from which ours were made. */
-  known: Line[]
-  /** Those that were sent and never answered, the newest last. */
-  sent: Line[][]
-  ours: Line[]
-  theirs: Line[]
-  /** The columns that say which line it is. */
-  names: string[]
-}
-
-/** Nothing where nobody knows any more which line is which. */
-export function joinedLines({ known, sent, ours, theirs, names }: Lists): Line[] | undefined {
-  if (areSame(theirs, known)) return ours
-  const stored = sent.findLast((lines) => isStored(theirs, lines, known))
-  if (stored) return mergedLines({ known: stored, ours, theirs, names })
-  // A colleague may have changed a line by now that we have added.
-  const isNamedLike = (line: Line) => (other: Line) =>
-    !holdsAll(other, line) && names.every((column) => isSame(line[column], other[column]))
-  const [added, others] = [ours, theirs].map((lines) => lines.slice(known.length))
-  if (sent.length > 0 && added.some((line) => others.some(isNamedLike(line)))) return undefined
-  return mergedLines({ known, ours, theirs, names })
-}
-
-/** Whether a list has what a save would have changed in it. */
-function isStored(list: Line[], sent: Line[], known: Line[]): boolean {
-  const [added, gone] = [without(known, sent, isSameLine), without(sent, known, isSameLine)]
-  return without(list, added, holdsAll).length === 0 && without(list, gone, isSameLine).length === gone.length
-}
-
-function mergedLines({ known, ours, theirs, names }: Omit<Lists, 'sent'>): Line[] | undefined {
-  if (areSame(ours, known)) return theirs
-  // What is stored may be our own save, whose answer was lost.
-  if (areSame(theirs, known) || areSame(theirs, ours)) return ours
-  if (ours.length < known.length || theirs.length < known.length) return undefined
-  // Another line may have come into its place.
-  const isMixed = (line: Line, at: number) => {
-    const sides = [ours[at], theirs[at]]
-    const isAnother = (side: Line) => names.some((column) => !isSame(side[column], line[column]))
-    return sides.every((side) => !isSameLine(side, line)) && sides.some(isAnother)
-  }
-  if (known.some(isMixed)) return undefined
-  const both = known.map((line, at) => mergedLine(line, ours[at], theirs[at]))
-  const added = theirs.slice(known.length)
-  // A line that both sides have added is one line.
-  return [...both, ...added, ...without(added, ours.slice(known.length), isSameLine)]
-}
-
-/** The values that a list does not have yet. Each of its own stands for one of them. */
-function without<Value>(list: Value[], values: Value[], isAlike: (own: Value, value: Value) => boolean): Value[] {
-  const left = [...list]
-  return values.filter((value) => {
-    const position = left.findIndex((own) => isAlike(own, value))
-    if (position >= 0) left.splice(position, 1)
-    return position < 0
-  })
-}
-
-/** A stored line also has what the folder has computed in it. */
-const holdsAll = (own: unknown, value: unknown) =>
-  isPlainObject(own) && isPlainObject(value) ? Object.keys(value).every((column) => isSame(own[column], value[column])) : isSame(own, value)
-
-function mergedLine(known: Line, ours: Line, theirs: Line): Line {
-  const own = Object.keys({ ...known, ...ours }).filter((column) => !isSame(ours[column], known[column]))
-  return { ...theirs, ...Object.fromEntries(own.map((column) => [column, ours[column]])) }
-}
-
-const isSame = (one: unknown, other: unknown) => vyxUtility.isEqual(one ?? null, other ?? null)
-
-const isSameLine = (one: Line, other: Line) => Object.keys({ ...one, ...other }).every((column) => isSame(one[column], other[column]))
-
-const areSame = (some: Line[], others: Line[]) => some.length === others.length && some.every((line, at) => isSameLine(line, others[at]))

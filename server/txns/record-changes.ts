@@ -16,7 +16,7 @@ import { columnsOf, isEmpty, labelOf, pickedFolder, refuseTooLong, shortened } f
 import { Refusal } from 'server/refusal'
 import { computeFields, formFields, judgeFields, runActions, subjectOf, wholeRecord, withDefaults } from './computing'
 import { refuseFilesOfOthers } from './files-of-others'
-import { type Changes, mergeChanges, readChanges } from './input'
+import { type Changes, mergeChanges, readChanges, readValue } from './input'
 import { hiddenFrom, refuseDeletingUnseen, refuseReplacing, unansweredChanges, withLinesOfOthers, withOwnLists } from './lines-of-others'
 import { hiddenPicks } from './picks-of-partners'
 import { dropComputed, refuseInvalid, refuseLocked, refuseNameless } from './rules'
@@ -166,11 +166,10 @@ const layouts = ['printPreviewTemplate']
 /** What is stored already may stay, also in lists, which are sent whole. */
 function refuseLongTexts(txn: RecordRun, fields: FieldDef[], { attributes, posted }: Changes) {
   if (!txn.session) return
-  const valueIn = (row: { attributes: Attributes }, field: FieldDef) => valuesOf(row)[fieldId(field)] ?? row.attributes[fieldId(field)]
   for (const field of fields.filter((each) => posted.has(fieldId(each)) && !layouts.includes(fieldId(each)))) {
-    const long = longTextsIn(valueIn({ attributes }, field))
+    const long = longTextsIn(readValue({ attributes }, field))
     if (!long.length) continue
-    const known = new Set(rowsOf(txn).flatMap((row) => longTextsIn(valueIn(row, field))))
+    const known = new Set(rowsOf(txn).flatMap((row) => longTextsIn(readValue(row, field))))
     if (long.some((text) => !known.has(text)))
       throw new Refusal(422, `${labelOf(field)} may have up to ${longestText.toLocaleString('en')} letters.`)
   }
@@ -190,8 +189,7 @@ async function refuseMissingPicks(txn: RecordRun, fields: FieldDef[], { attribut
   const known = new Set(rowsOf(txn).flatMap((row) => [...picksIn(folder, row)].map((pick) => pick.join('/'))))
   const isHidden = await hiddenPicks(txn, attributes)
   for (const field of fields.filter((each) => posted.has(fieldId(each)))) {
-    const value = valuesOf({ attributes })[fieldId(field)] ?? attributes[fieldId(field)]
-    for (const [picker, ids] of picksOf(field, value)) {
+    for (const [picker, ids] of picksOf(field, readValue({ attributes }, field))) {
       const folderId = pickedFolder(picker)
       const unknown = ids.filter((id) => !known.has(`${folderId}/${id}`))
       if (unknown.some((id) => isHidden(folderId, id)) || (unknown.length && (await store.records.missing(folderId, unknown)).length)) {
