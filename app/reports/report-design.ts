@@ -182,7 +182,7 @@ export function definitionFault(doctypes: BusinessDoctypes, config: ListReportCo
 function filterFault(doctypes: BusinessDoctypes, text: string, doctypeId: string): string | undefined {
   const fields = doctypes.ask<FieldDef[]>(doctypeId, 'fields') ?? []
   try {
-    const statements = doctypes.parseExprToSql(text, { doctypeId, isRule: true })
+    const statements = doctypes.parseExprToSql(text, { doctypeId, isSearch: true })
     if (statements.length !== 1 || statements[0]!.type !== 'boolean') throw new Error('It must be one condition.')
     refuseBarePicks(fields, text)
     return undefined

@@ -2,7 +2,7 @@
 export { brixelText, listItems, literalNumber, literalText, quotedText } from './brixel-text'
 export { parseFault } from './faults'
 export { parse } from './parser'
-export { compareInRule, writesOfRule } from './rules'
+export { compareInRule, leaveOutEmpty, writesOfRule } from './rules'
 export type * from './tree'
 export { copyTree, type NodeVisitor, processNodes, toExprString, toTokens } from './tree-walks'
 export { isOfUser, withUserNamed } from './user-names'

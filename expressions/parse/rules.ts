@@ -1,6 +1,7 @@
 /** A rule only asks. Everywhere else one "=" writes a value. */
-import type { AssignmentNode, ExprNode } from './tree'
+import type { AssignmentNode, ExprNode, Operator, OperatorNode } from './tree'
 import { processNodes } from './tree-walks'
+import { isOfUser } from './user-names'
 
 /** Loops whose body is a rule of its own. */
 const asking = new Set(['some', 'every', 'filter'])
@@ -24,3 +25,41 @@ export function writesOfRule(statements: ExprNode[], isOwnName: (name: string) =
 export function compareInRule(statements: ExprNode[], isOwnName: (name: string) => boolean): void {
   for (const write of writesOfRule(statements, isOwnName)) Object.assign(write, { type: 'Operator', value: '==' })
 }
+
+const orders = new Set<Operator>(['<', '<=', '>', '>='])
+const computing = new Set<Operator>(['+', '-', '*', '/', '%'])
+
+/**
+ * Rules take an empty field for 0 or for a day long ago. A search leaves its record out: "dateOfLeaving < today" finds who has left,
+ * and nobody who hasn't. The tree is changed in place.
+ */
+export function leaveOutEmpty(statements: ExprNode[]): void {
+  processNodes(statements, (node) => {
+    if (node.type !== 'Operator' || !orders.has(node.value)) return
+    const filled = [...new Set([node.left, node.right].flatMap(fieldsIn))].map(isFilled)
+    if (filled.length) Object.assign(node, both(filled.reduce(both), { ...node }))
+  })
+}
+
+/** What a value is computed from. The body of a loop has names of its own. */
+function fieldsIn(value: ExprNode): string[] {
+  switch (value.type) {
+    case 'Identifier':
+      return isOfUser(value.value) ? [] : [value.value]
+    case 'Operator':
+      return computing.has(value.value) ? [value.left, value.right].flatMap(fieldsIn) : []
+    case 'Function':
+      return value.right.value.flatMap((argument) => (Array.isArray(argument) ? [] : fieldsIn(argument)))
+    default:
+      return []
+  }
+}
+
+const isFilled = (name: string): OperatorNode => ({
+  type: 'Operator',
+  value: '!=',
+  left: { type: 'Identifier', value: name },
+  right: { type: 'Operand', value: 'null' },
+})
+
+const both = (left: OperatorNode, right: OperatorNode): OperatorNode => ({ type: 'Operator', value: 'and', left, right })

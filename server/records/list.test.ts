@@ -84,6 +84,7 @@ const settings = {
         view: { id: 'view', system: true, permissions: 'createdBy[0].id == env.employee.id' },
       },
     },
+    cheap: { customField, txn: { view: { id: 'view', system: true, permissions: 'rate < 10' } } },
   },
 }
 
@@ -272,6 +273,12 @@ describe.each(testEngines)('the list of a folder on %s', (engine) => {
     const [own] = await store(test, boss.businessId, 'own', [{ createdBy: guard.employeeId }, { createdBy: boss.employeeId }])
     expect(await guard.list('own')).toMatchObject([{ id: own, rowCount: 1 }])
     expect(await guard.list('secrets')).toEqual([])
+  })
+
+  it('takes an empty number for 0 where a rule asks, like a form, and leaves it out where somebody searches', async () => {
+    const [five, none] = await store(test, boss.businessId, 'cheap', [{ customFields: { rate: 5 } }, {}, { customFields: { rate: 50 } }])
+    expect(await guard.list('cheap')).toMatchObject([{ id: none }, { id: five }])
+    expect(await guard.list('cheap', { brixel: 'rate < 10' })).toMatchObject([{ id: five }])
   })
 
   it('names colleagues where no folder is asked for', async () => {

@@ -11,7 +11,7 @@ import {
   type TxnDef,
   type VyxDoctypes,
 } from 'core/lib/vyx-doctypes'
-import { type FieldRead, searchedOnce } from 'expressions/compile/sql'
+import { type FieldRead, type ScopeParams, searchedOnce } from 'expressions/compile/sql'
 import { type ExprNode, isOfUser, parse, processNodes, toExprString } from 'expressions/parse'
 import { startOfDay } from './dates'
 import type { StoredRecord } from './stored-record'
@@ -67,9 +67,9 @@ function allTexts(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, te
   }
 }
 
-/** The SQL of one condition. Throws what is wrong with the text. */
+/** The SQL of one rule. Throws what is wrong with the text. */
 export function booleanCondition(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, text: string): string {
-  return readCondition(doctypes, args, folderId, text).condition
+  return compileCondition(doctypes, args, text, { doctypeId: folderId, isRule: true }).condition
 }
 
 interface ReadCondition {
@@ -77,9 +77,13 @@ interface ReadCondition {
   reads: FieldRead[]
 }
 
-/** The same with all that it reads, which decides whether a caller may ask it. */
+/** The SQL of a search with all that it reads, which decides whether a caller may ask it. */
 export function readCondition(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, text: string): ReadCondition {
-  const statements = doctypes.parseExprToSql(args)(withPlainCreators(text), { doctypeId: folderId, isRule: true })
+  return compileCondition(doctypes, args, text, { doctypeId: folderId, isSearch: true })
+}
+
+function compileCondition(doctypes: VyxDoctypes, args: DoctypeArgs, text: string, scope: ScopeParams): ReadCondition {
+  const statements = doctypes.parseExprToSql(args)(withPlainCreators(text), scope)
   if (statements.length !== 1 || statements[0].type !== 'boolean') throw new Error('It must be one condition.')
   return { condition: searchedOnce(statements[0].dbExpr), reads: statements[0].reads }
 }

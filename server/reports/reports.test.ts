@@ -123,6 +123,13 @@ describe.each(testEngines)('reports on %s', (engine) => {
     ])
   })
 
+  it('takes nobody without a birthday for born, neither by its filter nor in a column', async () => {
+    const cols = [col('Name', 'employeeName'), col('Born', 'if(birthDate < today, "yes", "no")')]
+    const born = async (filters: string) => (await view(report('employees', cols, { filters }))).map(({ Born }: { Born: string }) => Born)
+    expect(await born('birthDate < today')).toEqual(['yes'])
+    expect(await born('birthDate == null')).toEqual(['no', 'no'])
+  })
+
   it('gives a row for each line of a list, with totals of all of them', async () => {
     expect(await view(await seeded('contractWiseMonthlySalaryRegister'))).toMatchObject([
       { 'Emp Name': 'Ravi Kumar', 'Location Code': 'Dock 4', Basic: 7000, 'sum[Basic]': 11870, rowCount: 2 },

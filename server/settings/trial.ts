@@ -20,7 +20,7 @@ import { checkTemplate, type TemplateKind } from 'core/utils/vyx-template'
 import { parse } from 'expressions/parse'
 import { outsideCalls } from 'expressions/run/outside-calls'
 import { longestFilter } from 'server/records/filters'
-import { booleanCondition } from 'server/records/rights'
+import { readCondition } from 'server/records/rights'
 import { Refusal } from 'server/refusal'
 import { entryOf, folderKey } from './tree'
 
@@ -122,7 +122,7 @@ export function refuseUnusableFilter(doctypes: VyxDoctypes, args: DoctypeArgs, f
   for (let trial = 0; trial < tried; trial++) {
     const sampleOf = (name: string) => samples[Math.floor(trial / samples.length ** names.indexOf(name.trim())) % samples.length]
     try {
-      booleanCondition(doctypes, args, folderId, fillFilterText(filter, sampleOf))
+      readCondition(doctypes, args, folderId, fillFilterText(filter, sampleOf))
       return
     } catch (failure) {
       reason ||= reasonOf(failure, filter)

@@ -67,7 +67,7 @@ async function followsRecord(txn: RecordRun, field: FieldDef, row: RecordRow): P
   const record = await wholeRecord(txn, row)
   const picked = valueOfField<StoredRecord[]>(record, field) ?? []
   const expr = expressionsOf(doctypes).fillFilter({ row: record, doctypeId: id }, args)(filters)
-  return picked.every((each) => expressionsOf(doctypes).run({ row: each, doctypeId }, args)({ expr, isRule: true }) === true)
+  return picked.every((each) => expressionsOf(doctypes).run({ row: each, doctypeId }, args)({ expr, isSearch: true }) === true)
 }
 
 async function isLockedOnEdit(txn: RecordRun, { before, after }: Change, field: FieldDef, isHidden: IsHidden): Promise<boolean> {

@@ -37,6 +37,7 @@ const cases: [what: string, filters: Record<string, unknown> | string, ids: numb
   ['a place nearby', { currentLocation: { longitude: 77.5946, latitude: 12.9756 } }, [1]],
   ['an expression', { brixel: 'status == "accepted" or status == "invited"', name: 'a' }, [1, 2]],
   ['an expression alone', 'status == "accepted"', [1]],
+  ['an expression, which leaves out what has nothing to compare', 'level < 6 or dateOfLeaving < today', [1, 2]],
   ['an expression that fails', 'nothing.at.all()', []],
   ['a blank expression', ' ', []],
 ]

@@ -26,7 +26,7 @@ function expressionTest({ vyxDoctypeService, vyxShell }: Services, filters: Filt
   if (expr === null || expr === undefined) return undefined
   const owner = (filters.targetBusinessId as number | undefined) ?? vyxShell.getEnv().businessId
   const doctypes = vyxDoctypeService.forBusiness(owner)
-  const transpiledFn = doctypes.transpile({ doctypeId })({ expr, isRule: true })
+  const transpiledFn = doctypes.transpile({ doctypeId })({ expr, isSearch: true })
   return (row) => Boolean(doctypes.evaluate({ row, doctypeId })({ transpiledFn, expr }))
 }
 

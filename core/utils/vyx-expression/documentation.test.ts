@@ -125,7 +125,7 @@ describe('the rules that search', () => {
   afterAll(() => db.close())
 
   it.each(rulesOf(' search'))('%s finds the example', async (rule) => {
-    const [{ dbExpr }] = doctypes.parseExprToSql(args)(rule, { doctypeId: 'employees' })
+    const [{ dbExpr }] = doctypes.parseExprToSql(args)(rule, { doctypeId: 'employees', isSearch: true })
     const env = JSON.stringify({ employee: { id: 5, groups: ['admin'] } })
     const found = await db.transaction(
       (t) =>

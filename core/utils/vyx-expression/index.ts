@@ -3,7 +3,7 @@ import { extensions } from 'core/brxl/extensions/extensions'
 import { type DoctypeArgs, type FieldDef, recordMembers } from 'core/utils/vyx-utility/records'
 import { hasFunction } from 'expressions/compile/js/compiler'
 import { lib } from 'expressions/compile/js/lib'
-import { compareInRule, type ExprNode, isOfUser, parse } from 'expressions/parse'
+import { compareInRule, type ExprNode, isOfUser, leaveOutEmpty, parse } from 'expressions/parse'
 import type { DoctypeLibrary } from 'expressions/run/doctype-library'
 import { Expression } from 'expressions/run/expression'
 import { outsideFunctions } from 'expressions/run/outside-calls'
@@ -22,10 +22,10 @@ export function createExpressionService(vyxDoctypes: DoctypeLibrary): Expression
 
   function transpile(context: ExprContext, args: DoctypeArgs) {
     const fieldsOf = fieldLists(context, args)
-    return ({ expr, isRule }: ExprParams) => {
+    return ({ expr, isRule, isSearch }: ExprParams) => {
       if (!expr?.trim()) return undefined
       const expression = new Expression(expr)
-      if (context.doctypeId || isRule) expression.ast = preparedTree(expr, context.doctypeId, fieldsOf, isRule)
+      if (context.doctypeId || isRule || isSearch) expression.ast = preparedTree({ expr, isRule, isSearch }, context.doctypeId, fieldsOf)
       try {
         return expression.compile()
       } catch (failure) {
@@ -76,10 +76,11 @@ export function createExpressionService(vyxDoctypes: DoctypeLibrary): Expression
 }
 
 /** Nothing where the text can't be read; compiling it then says why. */
-function preparedTree(expr: string, doctypeId: string | undefined, fieldsOf: FieldsOf, isRule?: boolean): ExprNode[] | undefined {
+function preparedTree({ expr, isRule, isSearch }: ExprParams, doctypeId: string | undefined, fieldsOf: FieldsOf): ExprNode[] | undefined {
   try {
-    const tree = parse(expr)
-    if (isRule) compareInRule(tree, isOwnName(doctypeId ? fieldsOf(doctypeId) : []))
+    const tree = parse(expr!)
+    if (isRule || isSearch) compareInRule(tree, isOwnName(doctypeId ? fieldsOf(doctypeId) : []))
+    if (isSearch) leaveOutEmpty(tree)
     if (doctypeId) nameFieldPaths(tree, doctypeId, fieldsOf)
     return tree
   } catch {

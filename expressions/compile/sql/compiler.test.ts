@@ -1,16 +1,16 @@
 import type { DoctypeArgs } from 'core/utils/vyx-utility/records'
-import { brixelText } from 'expressions/parse'
+import { brixelText, leaveOutEmpty } from 'expressions/parse'
 import { Expression } from 'expressions/run/expression'
 import { employees, orderLibrary, orders, toRow } from 'expressions/testing/sample-orders'
 import type { Db } from 'server/db'
 import { openTestDb, testEngines } from 'server/db/testing'
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
-import { type Aliases, createSqlCompiler } from './index'
+import { type Aliases, createSqlCompiler, type ScopeParams } from './index'
 
 const compileSql = createSqlCompiler(orderLibrary)
 const args: DoctypeArgs = { businessId: 7, env: { timezone: '+05:30' } }
 const env = { employee: { id: 1, groups: ['sales', 'hr'], role: ['open', 'late'] } }
-const sql = (text: string, aliases?: Aliases, isRule = false) => compileSql(text, { doctypeId: 'orders', aliases, isRule }, args)
+const sql = (text: string, scope: Partial<ScopeParams> = {}) => compileSql(text, { doctypeId: 'orders', ...scope }, args)
 
 afterEach(() => {
   vi.useRealTimers()
@@ -32,12 +32,12 @@ describe.each(testEngines)('conditions on %s', (engine) => {
   })
   afterAll(() => db.close())
 
-  const idsByCondition = (text: string, isRule = false) =>
+  const idsByCondition = (text: string, scope?: Partial<ScopeParams>) =>
     db.transaction(
       async (t) => {
         const found = await t.rows<{ id: number }>(
           `select id from applications.docs, (select $1::jsonb as env) as caller
-          where owner_business_id = 7 and type = 'orders' and ( ${sql(text, undefined, isRule)[0].dbExpr} ) order by id`,
+          where owner_business_id = 7 and type = 'orders' and ( ${sql(text, scope)[0].dbExpr} ) order by id`,
           [JSON.stringify(env)],
         )
         return found.map(({ id }) => id)
@@ -45,8 +45,11 @@ describe.each(testEngines)('conditions on %s', (engine) => {
       { timezone: '+05:30' },
     )
 
-  const idsByFunction = (text: string, records = orders) => {
-    const fn = new Expression(text).compile()
+  const idsByFunction = (text: string, records = orders, isSearch = false) => {
+    const expression = new Expression(text)
+    expression.parse()
+    if (isSearch) leaveOutEmpty(expression.ast!)
+    const fn = expression.compile()
     return records.filter((order) => holds(() => fn({ ...order, env }, {}))).map(({ id }) => id)
   }
 
@@ -129,6 +132,23 @@ describe.each(testEngines)('conditions on %s', (engine) => {
     expect([0, orders.length]).not.toContain(found.length)
   })
 
+  it.each([
+    ['qty < 5', [12, 13, 14]],
+    ['100 > qty * 2 and amount >= 0', [11, 12, 13, 14]],
+    ['qty != 5', [12, 13, 14, 15]],
+    ['dueDate < today', [11, 12, 13, 15]],
+    ['dueDate + interval("1 week") <= txnDate', [12]],
+    ['period.max < dueDate or amount == 1', [11, 15]],
+    ['env.employee.id < amount', [11, 12, 13, 14]],
+    ['employeeId[0].salary < 40', [11, 12]],
+    ['employeeId[0].city != "Pune"', [12, 14, 15]],
+    ['some(lines, [line], line.checkedBy[0].salary < 40)', [11, 13]],
+    ['(qty < 5) == false', [11, 15]],
+  ])('find what %s says, also by the function, and no record that has nothing to compare', async (text, ids) => {
+    expect(await idsByCondition(text, { isSearch: true })).toEqual(ids)
+    expect(idsByFunction(text, orders, true)).toEqual(ids)
+  })
+
   it.each(['status == "open"', 'status != "open"', 'status contains "pe"', 'status containedIn ["open", "late"]'])(
     'pick the same records as the function of %s, which sees chosen options',
     async (text) => {
@@ -144,7 +164,7 @@ describe.each(testEngines)('conditions on %s', (engine) => {
     ['(employeeId = 2)', [12]],
     ['some(lines, [line], line.item = "bolt")', [11, 13]],
   ])('compare where a rule writes %s', async (text, ids) => {
-    expect(await idsByCondition(text, true)).toEqual(ids)
+    expect(await idsByCondition(text, { isRule: true })).toEqual(ids)
   })
 
   it('find every name and text exactly', async () => {
@@ -263,7 +283,7 @@ describe('a text as SQL', () => {
       'employeeId.managerId': { doctypeId: 'employees', aliasType: 'docpicker' },
       lines: { doctypeId: 'orders', aliasType: 'recordset', recId: 'lines' },
     }
-    const read = (text: string) => sql(text, aliases)[0].dbExpr
+    const read = (text: string) => sql(text, { aliases })[0].dbExpr
     expect(read('employeeId.managerId.name')).toBe(`"employeeId.managerId"->>'name'`)
     expect(Object.values(aliases).map(({ flag }) => flag)).toEqual([true, true, undefined])
     expect(read('lines.qty')).toBe(`( "lines"->>'qty' )::numeric`)
@@ -272,7 +292,7 @@ describe('a text as SQL', () => {
     expect(read('createdBy[0].createdBy[0].name == "x"')).toMatch(/^"createdBy" IN .* created_by IN .* name = /)
     expect(() => read('status')).toThrow('Unable to parse tokens:["status"]')
     // The lines lie in the table's own row, under the names of its columns.
-    const [{ dbExpr }] = sql('some(lines, [line], line.qty > 5 and createdBy[0].id == 1)', {})
+    const [{ dbExpr }] = sql('some(lines, [line], line.qty > 5 and createdBy[0].id == 1)', { aliases: {} })
     expect(dbExpr).toMatch(/^id in \(select id from applications\.docs where .* exists \(.* created_by IN /)
   })
 })

@@ -1,6 +1,15 @@
 import { vyxUtility } from 'core/utils/vyx-utility'
 import type { DoctypeArgs } from 'core/utils/vyx-utility/records'
-import { compareInRule, type ExprNode, type Operator, type OperatorNode, parse, processNodes, withUserNamed } from 'expressions/parse'
+import {
+  compareInRule,
+  type ExprNode,
+  leaveOutEmpty,
+  type Operator,
+  type OperatorNode,
+  parse,
+  processNodes,
+  withUserNamed,
+} from 'expressions/parse'
 import { parseOperand } from './constants'
 import { createFolders, type FolderLibrary } from './folders'
 import { type Compilation, fnTable } from './functions'
@@ -33,6 +42,8 @@ export interface ScopeParams {
   aliases?: Aliases
   /** One "=" compares, as in all rules. */
   isRule?: boolean
+  /** So it does here, and what is empty is neither less nor more than anything. */
+  isSearch?: boolean
 }
 
 /**
@@ -45,12 +56,14 @@ export interface ScopeParams {
  * the day on which it was compiled as a constant.
  */
 export function createSqlCompiler(library: FolderLibrary) {
-  return (text: string, { aliases, isRule, ...scope }: ScopeParams, args: DoctypeArgs): SqlExpr[] => {
+  return (text: string, { aliases, isRule, isSearch, ...scope }: ScopeParams, args: DoctypeArgs): SqlExpr[] => {
     const reads: FieldRead[] = []
     const row: Scope = { ...scope, reach: 'row' }
     const compile = createWalk(library, args, { row, reads, aliases })
     const statements = parse(text)
-    if (isRule) compareInRule(statements, () => false)
+    if (isRule || isSearch) compareInRule(statements, () => false)
+    // The columns of a report answer like its filter.
+    if (isSearch || aliases) leaveOutEmpty(statements)
     return statements.map((statement) => {
       const sqlExpr = toSqlExpr(compile(statement, row))
       const canFail = computesIn(statement)
