@@ -3,7 +3,7 @@ import { deliveredFolder, type FolderRow } from 'core/lib/vyx-doctypes'
 import { migrations } from 'server/db/migrate'
 import { testEngines } from 'server/db/testing'
 import { openTestServer, type TestServer } from 'server/http/testing'
-import { configure } from 'server/records/testing'
+import { configure, joinAs } from 'server/records/testing'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { completeFolders } from './complete-folders'
 import { foldersOf } from './tree'
@@ -198,4 +198,51 @@ it('photo attendance shows names from now on, and the fields and steps of a firm
   expect(renewed.customField!.employeeId).toEqual({ ...former, textFields: { employeeName: true }, primaryFilterId: 'employeeName' })
   expect(Object.keys(renewed.customField!)).toEqual(Object.keys(own))
   expect(Object.keys(renewed.txn!)).toEqual(Object.keys(steps))
+})
+
+it('what customers pay is for administrators, also in a firm from before and where quotations are shared', async () => {
+  const boss = await test.signUp('open-offers')
+  const guard = await joinAs(test, boss.businessId, 'Ravi', ['team', 'guards'])
+  const { db, settings } = test.system
+  const { quotations } = foldersOf(await settings.treeOf(db, boss.businessId), boss.businessId) as Record<string, FolderRow>
+  await boss.apply('quotations', 'create', null, { quotationNo: 'Q-1' })
+  expect([await guard.list('quotations'), (await boss.list('quotations')).length]).toEqual([[], 1])
+
+  const view = { id: 'view', sharedGroups: ['customers'], sharedPermissions: 'env.partner.id == customerId[0].id' }
+  await configure(test, boss.businessId, { folders: { quotations: { ...quotations, txn: { ...quotations.txn, view } } } })
+  expect(await guard.list('quotations')).toHaveLength(1)
+  await runMigration('who-views-quotations')
+  await completeFolders(db)
+  expect(await guard.list('quotations')).toEqual([])
+  const renewed = foldersOf(await settings.treeOf(db, boss.businessId), boss.businessId) as Record<string, FolderRow>
+  expect(renewed.quotations.txn!.view).toEqual({ ...quotations.txn!.view, ...view })
+})
+
+it('clerks who make quotations go on finding them', async () => {
+  const boss = await test.signUp('clerks')
+  const clerk = await joinAs(test, boss.businessId, 'Mina', ['sales'])
+  const { db, settings } = test.system
+  const { quotations } = foldersOf(await settings.treeOf(db, boss.businessId), boss.businessId) as Record<string, FolderRow>
+  const { view: _, ...txn } = quotations.txn!
+  const permissions = 'env.employee.groups contains "admin" or env.employee.groups contains "sales"'
+  await configure(test, boss.businessId, {
+    folders: { quotations: { ...quotations, txn: { ...txn, edit: { ...txn.edit, permissions } } } },
+  })
+  const [{ id }] = await boss.apply('quotations', 'create', null, { quotationNo: 'Q-1' })
+  await runMigration('who-views-quotations')
+  await completeFolders(db)
+  expect(await clerk.list('quotations')).toMatchObject([{ id }])
+  expect(await clerk.apply('quotations', 'edit', id, { quotationNo: 'Q-2' })).toMatchObject([{ id }])
+})
+
+it('what decides the own pay is locked in firms from before, and a default that one has taken out stays out', async () => {
+  const { businessId } = await test.signUp('own-pay')
+  const { db, settings } = test.system
+  const folder = async () => (foldersOf(await settings.treeOf(db, businessId), businessId) as Record<string, FolderRow>).employees
+  const { customField = {}, ...employees } = await folder()
+  const employeeType = { ...customField.employeeType, defaults: null, readonlyExpr: null }
+  await configure(test, businessId, { folders: { employees: { ...employees, customField: { ...customField, employeeType } } } })
+  await runMigration('pay-of-oneself')
+  await completeFolders(db)
+  expect((await folder()).customField!.employeeType).toEqual({ ...customField.employeeType, defaults: null })
 })

@@ -1,6 +1,6 @@
 /** What came with a folder changes in later versions, also where a business has the folder already. */
 import { createHash } from 'node:crypto'
-import { deliveredDefinition, deliveredFolder, type FieldDef, type FolderRow } from 'core/lib/vyx-doctypes'
+import { deliveredDefinition, deliveredFolder, type FieldDef, type FolderRow, type TxnDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import type { Db } from 'server/db'
 import { lockSettings, raiseVersion, storeEntries } from './change'
@@ -8,8 +8,10 @@ import { folderKey, withValueAt } from './tree'
 
 /** What migrations write into the `attributes` of the businesses. */
 interface Due {
-  /** These fields get the rules that they lack. "items.productId" is a column of a list. */
-  fieldsToComplete?: [folderId: string, fieldId: string][]
+  /** These fields get the rules that they lack, or the one that is named. "items.productId" is a column of a list. */
+  fieldsToComplete?: [folderId: string, fieldId: string, key?: string][]
+  /** These steps get the rules that they lack. */
+  stepsToComplete?: [folderId: string, txnId: string][]
   /** These texts get their new form where they are still as delivered. */
   textsToRenew?: [folderId: string, path: string, md5: string][]
 }
@@ -18,12 +20,12 @@ interface Due {
 export async function completeFolders(db: Db) {
   const due = await db.rows<{ id: number; attributes: Due }>(
     `select id, attributes from directory.businesses
-     where attributes -> 'fieldsToComplete' is not null or attributes -> 'textsToRenew' is not null`,
+     where attributes ?| array['fieldsToComplete', 'stepsToComplete', 'textsToRenew']`,
   )
   for (const { id, attributes } of due) await db.transaction((transaction) => completeFoldersOf(transaction, id, attributes))
 }
 
-async function completeFoldersOf(db: Db, businessId: number, { fieldsToComplete = [], textsToRenew = [] }: Due) {
+async function completeFoldersOf(db: Db, businessId: number, { fieldsToComplete = [], stepsToComplete = [], textsToRenew = [] }: Due) {
   await lockSettings(db, businessId)
   const folders = await db.rows<{ id: string; row: FolderRow }>(
     `select entry_id as id, value as row from applications.settings
@@ -31,16 +33,20 @@ async function completeFoldersOf(db: Db, businessId: number, { fieldsToComplete 
     [businessId],
   )
   const entries = folders.flatMap(({ id, row }) => {
-    const fields = fieldsToComplete.filter(([folderId]) => folderId === id).map(([, fieldId]) => fieldId)
-    const value = textsToRenew.reduce(withNewText, fields.reduce(withDeliveredKeys, row))
+    const fields = fieldsToComplete.filter(([folderId]) => folderId === id)
+    const steps = stepsToComplete.filter(([folderId]) => folderId === id).map(([, txnId]) => txnId)
+    const value = textsToRenew.reduce(withNewText, steps.reduce(withDeliveredStep, fields.reduce(withDeliveredKeys, row)))
     return value === row ? [] : [{ ...folderKey(businessId, id), value }]
   })
   await storeEntries(db, businessId, entries)
   await raiseVersion(db, businessId)
-  await db.rows(`update directory.businesses set attributes = attributes - 'fieldsToComplete' - 'textsToRenew' where id = $1`, [businessId])
+  await db.rows(
+    `update directory.businesses set attributes = attributes - 'fieldsToComplete' - 'stepsToComplete' - 'textsToRenew' where id = $1`,
+    [businessId],
+  )
 }
 
-function withDeliveredKeys(row: FolderRow, path: string): FolderRow {
+function withDeliveredKeys(row: FolderRow, [, path, key]: NonNullable<Due['fieldsToComplete']>[number]): FolderRow {
   const [fieldId, columnId] = path.split('.')
   const stored = row.customField?.[fieldId]
   const delivered = deliveredDefinition(row.id ?? '', 'field', fieldId) as FieldDef | undefined
@@ -52,13 +58,24 @@ function withDeliveredKeys(row: FolderRow, path: string): FolderRow {
           delivered.recordDef?.find(({ id }) => id === columnId),
         )
       : column
-  const field = columnId ? { ...stored, recordDef: stored.recordDef?.map(completeColumn) } : completed(stored, delivered)
+  const field = columnId
+    ? { ...stored, recordDef: stored.recordDef?.map(completeColumn) }
+    : completed(stored, key ? { [key]: delivered[key as keyof FieldDef] } : delivered)
   return withValueAt(row, ['customField', fieldId], field)
 }
 
+/** A firm that has decided who runs a step of the folder keeps them all: its clerks would not find any more what they may edit. */
+function withDeliveredStep(row: FolderRow, txnId: string): FolderRow {
+  const deliveredStep = (id: string) => deliveredDefinition(row.id ?? '', 'txn', id) as TxnDef | undefined
+  const [stored, delivered] = [row.txn?.[txnId], deliveredStep(txnId)]
+  const isOwn = ([id, { permissions }]: [string, TxnDef]) => permissions && permissions !== deliveredStep(id)?.permissions
+  if (!delivered || stored?.conditions || Object.entries(row.txn ?? {}).some(isOwn)) return row
+  return withValueAt(row, ['txn', txnId], completed(stored, delivered))
+}
+
 /** What the business has set itself stays. */
-function completed(stored: FieldDef, delivered: FieldDef = {}): FieldDef {
-  const missing = Object.entries(delivered).filter(([key]) => (stored[key] ?? null) === null)
+function completed<Definition extends FieldDef | TxnDef>(stored: Definition = {} as Definition, delivered = {} as Definition): Definition {
+  const missing = Object.entries(delivered).filter(([key]) => (stored[key as keyof Definition] ?? null) === null)
   return { ...stored, ...Object.fromEntries(missing) }
 }
 

@@ -31,6 +31,9 @@ import {
 
 const adminOrSelf = `${admin} or id == env.employee.id`
 
+/** Everybody edits his own record, and nobody his own pay or post. */
+const ofOffice = { readonlyExpr: `not (${admin} or id != env.employee.id)` }
+
 /** What another folder holds about a guard. */
 const ofGuard = (id: string, label: string, dest: string, displayOrder: number) =>
   linkTo(id, label, {
@@ -111,26 +114,27 @@ export const employees = starterFolder(() => ({
     choice('qualification', 'Qualification', { ...searched, notnull: true }),
     choice('maritalStatus', 'Marital Status', { ...searched, notnull: true }),
 
-    choice('employeeType', 'Employee Type', { ...inFiltersAndReports, defaults: 'dailyWager', notnull: true }),
-    picker('designation', 'Designation', 'productName', designations),
+    choice('employeeType', 'Employee Type', { ...inFiltersAndReports, ...ofOffice, defaults: 'dailyWager', notnull: true }),
+    picker('designation', 'Designation', 'productName', { ...designations, ...ofOffice }),
     picker('designationsForClientDeployment', 'Designations for client deployment', 'productName', {
       ...designations,
+      ...ofOffice,
       allowMultipleSelection: true,
     }),
     choice('department', 'Department', searched),
-    date('dateOfJoining', 'Date of Joining', { ...searched, allowNullValue: false }),
-    date('dateOfLeaving', 'Date of Leaving', { ...searched, allowNullValue: false }),
+    date('dateOfJoining', 'Date of Joining', { ...searched, ...ofOffice, allowNullValue: false }),
+    date('dateOfLeaving', 'Date of Leaving', { ...searched, ...ofOffice, allowNullValue: false }),
     choice('reasonOfLeavingForPf', 'Reason Of Leaving - PF', counted),
     choice('reasonOfLeavingForEsi', 'Reason Of Leaving - ESI', counted),
 
     text('bankAcNo', 'Bank Ac No', searched),
     text('bankName', 'Bank Name', searched),
     text('bankIfscCode', 'Bank IFSC Code', searched),
-    toggle('pfDeduct', 'Deduct Pf', { defaults: true }),
-    toggle('pfExceed', 'Deduct Pf on Basic Salary', { defaults: false, visibleExpr: 'pfDeduct == true' }),
-    toggle('esiDeduct', 'Deduct ESI', { defaults: true }),
-    toggle('esiExceed', 'Deduct ESI for more than 21,000 of Salary', { defaults: false, visibleExpr: 'esiDeduct == true' }),
-    number('esiPercentage', 'ESI Percentage', { defaults: 1.75, visibleExpr: 'esiDeduct == true' }),
+    toggle('pfDeduct', 'Deduct Pf', { ...ofOffice, defaults: true }),
+    toggle('pfExceed', 'Deduct Pf on Basic Salary', { ...ofOffice, defaults: false, visibleExpr: 'pfDeduct == true' }),
+    toggle('esiDeduct', 'Deduct ESI', { ...ofOffice, defaults: true }),
+    toggle('esiExceed', 'Deduct ESI for more than 21,000 of Salary', { ...ofOffice, defaults: false, visibleExpr: 'esiDeduct == true' }),
+    number('esiPercentage', 'ESI Percentage', { ...ofOffice, defaults: 1.75, visibleExpr: 'esiDeduct == true' }),
     text('panNo', 'PAN No', inFilters),
     text('aadharNo', 'Aadhar No', inFilters),
     text('pfNo', 'PF No', inFilters),
@@ -144,7 +148,7 @@ export const employees = starterFolder(() => ({
         range('employmentPeriod', 'Employment Period', { ...inFilters, rangeType: 'date' }),
         choice('weeklyRestPolicy', 'Weekly Rest Policy', inFiltersAndReports),
       ],
-      counted,
+      { ...counted, ...ofOffice },
     ),
     toggle('tracking', 'Track User Location'),
   ],

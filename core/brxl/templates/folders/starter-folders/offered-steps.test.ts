@@ -42,7 +42,7 @@ it.each<[doctypeId: string, who: Who, steps: string, customFields?: object, keys
   ['quotations', 'admin', 'create delete print edit view list approve reject', { quotationStatus: { id: 'pending' } }],
   ['quotations', 'admin', 'create delete print edit view list approve', { quotationStatus: { id: 'rejected' } }],
   ['quotations', 'admin', 'create delete print edit view list', { quotationStatus: { id: 'approved' } }],
-  ['quotations', 'team', 'view', { quotationStatus: { id: 'pending' } }],
+  ['quotations', 'team', '', { quotationStatus: { id: 'pending' } }],
   ['AV', 'admin', 'edit view list reject', { avStatus: { id: 'approved' } }],
   ['AV', 'admin', 'view list', { avStatus: { id: 'rejected' } }],
   ['AV', 'guard', 'create edit view', { avStatus: { id: 'applied' }, employeeId: [{ id: 7 }] }],

@@ -18,6 +18,7 @@ import {
   statusMove,
   text,
   txn,
+  viewTxn,
 } from './starter-folder'
 
 /** A salary head of the group that a line picked. */
@@ -149,5 +150,7 @@ export const quotations = starterFolder(() => ({
     statusMove('reject', 'Reject Quotation', { status: 'quotationStatus', from: 'pending', to: 'rejected' }),
     txn('print', 'Print', { txnServerHandler: 'vyx_docs_txn_print_preview' }),
     deleteTxn({ txnWorkerHandler: 'vyx_quotations_delete' }),
+    // Without it everybody who signs in reads what customers pay.
+    viewTxn(),
   ],
 }))
