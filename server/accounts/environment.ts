@@ -52,7 +52,9 @@ export function userEnvironment(person: PersonRow, tree: BusinessSettings, homeB
   const businessId = person.businessId ?? undefined
   const loginCountryId = person.mobileCountryId ?? india
   const profile = profileOf(tree, businessId)
-  const groups = person.groups ?? []
+  const role = businessId === undefined ? [] : roleOf(person.groups ?? [], tree, businessId)
+  // Guards have two folders of their own. What the office shares among itself, such as colleagues' photos and positions, is not for them.
+  const groups = (person.groups ?? []).filter((group) => group !== 'team' || !role.includes('guard'))
   return {
     employeeId: userId,
     userId,
@@ -66,7 +68,7 @@ export function userEnvironment(person: PersonRow, tree: BusinessSettings, homeB
     loginCountryId,
     countryCode: countryOf(loginCountryId)?.regionCode,
     groups,
-    role: businessId === undefined ? [] : roleOf(groups, tree, businessId),
+    role,
     timezone: person.timezone ?? '+05:30',
     tracking: person.tracking !== null,
     gpsNextReminder: person.gpsNextReminder ?? undefined,

@@ -195,9 +195,9 @@ describe('The site visit report', () => {
   })
 })
 
-it('A guard gets none of them', async () => {
-  const guard = await joinAs(test, boss.businessId, 'Ravi', ['team', 'guards'])
-  const ask = async (route: string) => (await guard.post(route, { month: '08', year: '2026', start: '2026-08-01' })).body.message
+it('Somebody without rights gets none of them', async () => {
+  const clerk = await joinAs(test, boss.businessId, 'Ravi', ['team'])
+  const ask = async (route: string) => (await clerk.post(route, { month: '08', year: '2026', start: '2026-08-01' })).body.message
   expect(await ask('/reports/getGstr1Report')).toBe('You may not see Invoices.')
   expect(await ask('/reports/svr-visit')).toBe('You may not see site visits.')
   const outsider = await joinAs(test, boss.businessId, 'Asha', ['guards'])

@@ -151,16 +151,16 @@ describe('what is stored', () => {
   })
 
   it('takes a picked record from the folder of its picker alone, whatever else the record names', async () => {
-    const guard = await joinAs(test, boss.businessId, 'guard', ['team', 'guards'])
+    const clerk = await joinAs(test, boss.businessId, 'clerk', ['team'])
     const [asha] = await store(test, boss.businessId, 'employees', [{ name: 'Asha', customFields: { bankAcNo: '50200012345678' } }])
     const items = [{ productId: [asha] }]
-    const [{ id }] = await guard.apply('inventoryAdjustments', 'create', null, { adjustmentType: 'issue', employeeId: [asha] })
-    expect(await guard.apply('inventoryAdjustments', 'edit', id, { items })).toBe('422 Product: this record does not exist.')
+    const [{ id }] = await clerk.apply('inventoryAdjustments', 'create', null, { adjustmentType: 'issue', employeeId: [asha] })
+    expect(await clerk.apply('inventoryAdjustments', 'edit', id, { items })).toBe('422 Product: this record does not exist.')
     const inside = { doctypeId: 'visits', txnId: 'create', userInput: values({ parts: [{ parts: [{ helperId: [asha] }] }] }) }
     expect((await boss.post('/txn/apply', inside)).body.message).toBe('Helper: this record does not exist.')
     // Everybody may view all of a product.
     const [old] = await store(test, boss.businessId, 'inventoryAdjustments', [{ customFields: { items } }])
-    const [{ attributes }] = await guard.list('inventoryAdjustments', { id: old })
+    const [{ attributes }] = await clerk.list('inventoryAdjustments', { id: old })
     expect(attributes.customFields.items[0].productId).toEqual([{ id: asha, name: 'Asha' }])
   })
 
