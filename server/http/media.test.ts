@@ -262,6 +262,29 @@ describe('uploaded files', () => {
     expect(await mayOpen(scan.id, [boss])).toEqual([404])
   })
 
+  it('that an applicant names are found in Media by those alone who see applicants, and by whoever brought them', async () => {
+    const planner = await joinAs(test, boss.businessId, 'planner', ['team'])
+    const take = async (client: TestClient, name: string) => {
+      const { id } = await upload(client, 'x', name)
+      await client.apply('media', 'create', null, { mediaFileAttached: [id] })
+      return id as number
+    }
+    const [letterhead, proof, own] = [await take(boss, 'letterhead'), await take(boss, 'proof'), await take(planner, 'own')]
+    const [{ id: applicant }] = await boss.apply('recruitment', 'create', null, { applicantName: 'Ravi', identityProof: [proof] })
+    await boss.apply('recruitment', 'edit', applicant, { documentsAttached: [own] })
+    const found = async (client: TestClient) => (await client.list('media')).map(({ id }: { id: number }) => id).sort()
+    expect([await found(boss), await found(planner)]).toEqual([
+      [letterhead, proof, own],
+      [letterhead, own],
+    ])
+    expect([await mayOpen(proof, [boss, planner]), await mayOpen(letterhead, [planner])]).toEqual([[200, 404], [200]])
+    expect(await planner.apply('media', 'delete', proof)).toBe('422 This record does not exist.')
+    await boss.apply('recruitment', 'delete', applicant)
+    expect([await found(planner), await mayOpen(proof, [planner])]).toEqual([[letterhead, own], [404]])
+    for (const id of [letterhead, own]) await planner.apply('media', 'delete', id)
+    await boss.apply('media', 'delete', proof)
+  })
+
   it('are a logo only when they can be printed', async () => {
     const saveWith = async (content: string | Uint8Array, name: string) => {
       const { id } = await upload(boss, content, name)

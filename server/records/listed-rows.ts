@@ -1,5 +1,6 @@
 import type { VyxDoctypes } from 'core/lib/vyx-doctypes'
 import type { Session } from 'server/accounts/sessions'
+import { isMedia } from './file-fields'
 import type { Folder } from './folder'
 import type { Place } from './places'
 import { mayOnAll, ruleCondition } from './rights'
@@ -28,6 +29,7 @@ export function listedRows(
   const mayView = () => [rule === undefined ? 'null' : String(rule), ...ownNumberCondition(session, folder, param)].join(' or ')
   const conditions = [`owner_business_id = ${param(ownerBusinessId)}`, 'deleted_at is null']
   if (!table.ofContacts) conditions.push(`type = ${param(id)}`)
+  if (isMedia(folder)) conditions.push(...papersOfOthers(doctypes, session, folder, param))
 
   const mayList = !folder.onlyOwnNumber && mayOnAll(doctypes, args, id, 'list')
   const oneByOne = !mayList && rule === undefined && areNamed
@@ -67,6 +69,31 @@ export function callerRights({ args: { env, partnerEnv } }: Folder): string {
 
 function rightsOf({ employeeId, id = employeeId, groups = [], role = [] }: NonNullable<Folder['args']['env']> = {}) {
   return { id, groups, role }
+}
+
+/** The numbers in lists, such as those of picked files. */
+const pickedIds = `jsonb_path_query(attributes, 'strict $.customFields.* ? (@.type() == "array")[*] ? (@.type() == "number")', silent => true)`
+
+/**
+ * Everybody in the team finds what lies in Media. Identity cards and police reports lie there as well, since applicants pick them from
+ * it: these are for those who see something of the folder that names them, also when the applicant was deleted.
+ */
+function papersOfOthers(
+  doctypes: VyxDoctypes,
+  { userId }: Session,
+  { args, row, ownerBusinessId }: Folder,
+  param: Place['param'],
+): string[] {
+  const naming = [...new Set((row?.referencedBy ?? []).flatMap(({ doctypeId }) => doctypeId ?? []))]
+  const closed = naming.filter((id) => ruleCondition(doctypes, args, id, 'view') === false && !mayOnAll(doctypes, args, id, 'list'))
+  if (!closed.length) return []
+  const [owner, folders, own] = [param(ownerBusinessId), `any(${param(closed)}::text[])`, `created_by = ${param(userId)}`]
+  const named = `exists (select from applications.media_uses as used
+    where used.media_id = id and used.owner_business_id = ${owner} and used.doctype_id = ${folders})`
+  // With "distinct" the database expects few of them, and looks them up once for all rows.
+  const namedByDeleted = `id in ( SELECT distinct picked::bigint from applications.docs, ${pickedIds} as picked
+    where owner_business_id = ${owner} and type = ${folders} and deleted_at is not null)`
+  return [`(${own} or not ${named})`, `(${own} or not ${namedByDeleted})`]
 }
 
 /** A person always sees the contacts that carry his own number, and an invitation to it is one of them. */
