@@ -295,7 +295,8 @@ test('a view that somebody has saved carries nothing that his colleagues see to 
   const firm = await makeFirm(system)
   const { businessId } = (await firm.ask('/shells/list')).result[0].env
   const wayOut = (value: string, text: string) =>
-    `<a href="https://elsewhere.example/{{ ${value} }}">${text}</a> <a href="tel:100">Call</a>`
+    // A browser can make nothing of the first one.
+    `<a href="https://">Map</a> <a href="https://elsewhere.example/{{ ${value} }}">${text}</a> <a href="tel:100">Call</a>`
   const views = {
     advance: { template: 'list', previewTemplate: wayOut('row.attributes.customFields.advance', '{{ row.name }}') },
     leaves: { template: 'grid', displayProperties: { headerTemplate: wayOut('dataArray[0].name', 'All leaves') } },

@@ -25,8 +25,17 @@ export function cleanRowOfView(markup: string): string {
 /** Anybody may save a view for his colleagues. The address of a link to another site could carry off what they alone see. */
 export function closeWaysOut(markup: ParentNode) {
   for (const link of markup.querySelectorAll('a[href], area[href]')) {
-    const { protocol, origin } = new URL(link.getAttribute('href')!, location.href)
-    if (origin !== location.origin && !['tel:', 'mailto:', 'sms:'].includes(protocol)) link.removeAttribute('href')
+    if (leadsOut(link.getAttribute('href')!)) link.removeAttribute('href')
+  }
+}
+
+/** What is no address, such as "https://" without a site, leads nowhere. */
+function leadsOut(address: string): boolean {
+  try {
+    const { protocol, origin } = new URL(address, location.href)
+    return origin !== location.origin && !['tel:', 'mailto:', 'sms:'].includes(protocol)
+  } catch {
+    return true
   }
 }
 

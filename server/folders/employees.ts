@@ -29,8 +29,10 @@ export const employees: FolderWork = {
     return guardLogins(txn, changes)
   },
   written: followLogins,
+  /** A new colleague with a password signs in to the firm, which is for nobody whom a partner enters. */
   refuseEarly(session, folder, ids) {
     if (!isAdministrator(session, folder) && ids.some((id) => id !== session.userId)) throw onlyAdministrators()
+    if (folder.args.shared) throw new Refusal(403, 'Only the firm that shares this folder can give a password.')
   },
   personalTxns: { editMyProfile: keepOwnReminder },
   views: {

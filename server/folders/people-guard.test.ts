@@ -76,11 +76,14 @@ describe('where a firm lets everybody edit, create and delete employees', () => 
   it('the administrators of a partner are strangers', async () => {
     const partner = await test.signUp('partner')
     await boss.apply('partners', 'create', null, { name: 'Partner', bxhandle: 'partner', groups: ['customers'] })
-    const shared = Object.fromEntries(['edit', 'view', 'list'].map((id) => [id, { sharedGroups: ['customers'] }]))
+    const shared = Object.fromEntries(['create', 'edit', 'view', 'list'].map((id) => [id, { sharedGroups: ['customers'] }]))
     await settings('edit', { edits: { [`${place}.txn`]: shared } })
     const edit = (values: object) => partner.apply(`employees__${boss.businessId}`, 'edit', ravi.employeeId, values)
     expect(await edit({ groups: ['admin'] })).toBe(refused)
     expect(await edit({ city: 'Goa' })).toMatchObject([{ id: ravi.employeeId }])
+    const create = (values: object) => partner.apply(`employees__${boss.businessId}`, 'create', null, { name: 'spy', ...values })
+    expect(await create({ password: 'secret-9' })).toBe('403 Only the firm that shares this folder can give a password.')
+    expect(await create({ city: 'Goa' })).toMatchObject([{ name: 'spy' }])
   })
 
   it('what came with a folder cannot be taken out of it', async () => {

@@ -8,14 +8,19 @@ import { fieldId, folderPlan } from './folder-plan'
 import { mayOnAll, ruleCondition } from './rights'
 import { shownFields } from './shown-fields'
 
-/** Choices tell little, and pickers narrow their records by them. Everything else can be guessed bit by bit. */
+/** Planners look for guards by choices, and pickers narrow their records by them. Everything else can be guessed bit by bit. */
 const choiceTypes = ['select', 'docpicker', 'radio', 'switch', 'categories']
 const columns = ['id', 'name', 'txnDate', 'createdBy']
 
-/** Tells the hidden fields of a business's folders for one caller, as far as they can be guessed. */
+/**
+ * Tells the hidden fields of a business's folders for one caller, as far as they can be guessed. Choices are open to whoever lists the
+ * folder in his own firm. To a customer they would tell the religion of each guard.
+ */
 export function hiddenFields(doctypes: VyxDoctypes, args: DoctypeArgs): (folderId: string, field: FieldDef) => boolean {
   const isVisible = visibleFields(doctypes, args)
-  return (folderId, field) => !choiceTypes.includes(field.type ?? 'text') && !isVisible(folderId, fieldId(field))
+  const isOpenChoice = (folderId: string, { type = 'text' }: FieldDef) =>
+    choiceTypes.includes(type) && !args.shared && mayOnAll(doctypes, args, folderId, 'list')
+  return (folderId, field) => !isVisible(folderId, fieldId(field)) && !isOpenChoice(folderId, field)
 }
 
 /** Tells which fields travel with a record that somebody picked, for one caller. */

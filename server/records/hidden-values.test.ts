@@ -9,6 +9,7 @@ import { configure, joinAs, store } from './testing'
 
 const secrets = [50, 71].map((first) => ({
   ...{ bankAcNo: `${first}022`, esiPercentage: first, birthDate: `19${first}-05-04`, family: [{ name: `${first} Rao` }] },
+  gender: first === 50 ? 'M' : 'F',
   /** What people are is no secret, and a list as well. */
   designation: [1],
 }))
@@ -93,9 +94,12 @@ const byColumn = (folder: string, expr: string): Question[] => [
 /** The database knows no day after the year 294276, and the whole search fails at one record. */
 const tooLate = 'birthDate + interval("292320 years") < today'
 
-/** Planners may list all people. Guards and customers know the names of those whom somebody picked. */
+/** Planners may list all people, and so look for them by choices. Guards and customers know the names of those whom somebody picked. */
 const named = 'createdBy[0].name == "50 Rao" and createdBy[0].txnDate + interval("299000 years") < today'
-const ofNames = [list('visits', { brixel: named }), report('visits', { filters: named }), shown('visits', named)]
+const ofListed = [
+  ...[list('visits', { brixel: named }), report('visits', { filters: named }), shown('visits', named)],
+  ...['guardId[0]', 'createdBy.x', 'stops[0].metId[0]'].map((path) => list('visits', { brixel: `${path}.gender.id == "M"` })),
+]
 
 const questions: Question[] = [
   ...[...conditions, ...withoutPosition, ...hiding, ...ofPerson('createdBy.x')].map((brixel) => list('visits', { brixel })),
@@ -111,7 +115,7 @@ const questions: Question[] = [
   ),
   list('employees', { template: 'grid', groupBy: 'attributes.customFields.bankAcNo' }),
   ...[tooLate, 'birthDate < date("1960-01-01")'].flatMap((text) => [list('wages', { brixel: text }), report('wages', { filters: text })]),
-  ...ofNames,
+  ...ofListed,
   ...[tooLate, `if(name == "Asha", ${tooLate}, true)`].map((text) => shown('wages', `some(env.employee.groups, [g], ${text})`)),
 ]
 
@@ -174,6 +178,6 @@ async function answerOf(client: TestClient, [url, folder, asked]: Question, plac
 it.each(questions.map(([url, folder, asked], at) => [url, JSON.stringify(asked(folder)).slice(0, 200), at] as const))(
   '%s %s tells nobody what he does not see',
   (_url, _asked, at) => {
-    expect(learning[at]).toEqual(ofNames.includes(questions[at]) ? ['administrator', 'planner'] : ['administrator'])
+    expect(learning[at]).toEqual(ofListed.includes(questions[at]) ? ['administrator', 'planner'] : ['administrator'])
   },
 )

@@ -44,6 +44,19 @@ export function isPastStep(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: s
 }
 
 /**
+ * Whether a record stands where a step begins. In a shared folder this is no part of the right, and has to be asked apart. Only what
+ * the conditions ask of the record counts: who may run the step is decided by the sharing.
+ */
+export function isBeforeStep(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, txnId: string, record: StoredRecord): boolean {
+  const txns = askFolder<TxnDef[]>(doctypes, args, folderId, 'txns', { row: record })
+  const { conditions } = txns?.find(({ id }) => id === txnId) ?? {}
+  const statements = isWritten(conditions) ? readable(conditions) : []
+  const state = statements?.length !== 1 || settleNode(statements[0], () => true)
+  if (typeof state === 'boolean') return state
+  return Boolean(expressionsOf(doctypes).run({ row: record, doctypeId: folderId }, args)({ expr: toExprString([state]), isRule: true }))
+}
+
+/**
  * The rule of a transaction as SQL over the folder's table, or the answer where it is the same for all records. Nothing for a
  * rule that has no SQL form.
  */

@@ -86,4 +86,22 @@ describe('an approval', () => {
     const billed = contractItems.reduce((sum: number, { amount }: any) => sum + amount * (1 + serviceChargeRate / 100), 0)
     expect(billed).toBeCloseTo(offered[0] + offered[1])
   })
+
+  it('makes one contract of a quotation, also when the customer approves it and presses twice', async () => {
+    const buyer = await test.signUp('buyer')
+    const [{ id: customer }] = await boss.apply('partners', 'create', null, { name: 'Buyer', bxhandle: 'buyer', groups: ['customers'] })
+    const sharedGroups = ['customers']
+    const tree = await test.system.settings.treeOf(test.system.db, boss.businessId)
+    const { quotations } = (tree.folders.folder as any)[boss.businessId]
+    // For whom the firm itself keeps the step says nothing about customers.
+    const conditions = 'env.employee.groups contains "sales" and quotationStatus.id == "pending"'
+    const txn = { ...quotations.txn, view: { id: 'view', sharedGroups }, approve: { ...quotations.txn.approve, conditions, sharedGroups } }
+    await configure(test, boss.businessId, { folders: { quotations: { ...quotations, txn } } })
+    const [{ id }] = await boss.apply('quotations', 'create', null, { customerId: [customer], quotationType: 'withoutSSG' })
+    const approve = () => buyer.apply(`quotations__${boss.businessId}`, 'approve', id)
+    expect(await approve()).toMatchObject([{ id }])
+    expect(await approve()).toMatch(/^403 "Approve Quotation" is not possible on this record as it is now/)
+    const contracts = (await boss.list('contracts')).filter((row: any) => row.attributes.customFields.quotationId === id)
+    expect(contracts).toHaveLength(1)
+  })
 })

@@ -4,7 +4,7 @@ import { idOf } from 'core/utils/vyx-utility/record-values'
 import type { Session } from 'server/accounts/sessions'
 import type { Folder } from 'server/records/folder'
 import type { RecordStore } from 'server/records/record-store'
-import { isPastStep, permittedTxns } from 'server/records/rights'
+import { isBeforeStep, isPastStep, permittedTxns } from 'server/records/rights'
 import type { StoredRecord } from 'server/records/stored-record'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
@@ -46,10 +46,13 @@ export function refuseUnpermitted(
   for (const record of records) {
     const permitted = permittedTxns(doctypes, args, folderId, record)
     const isVisible = permitted.has('view') || permitted.has('list') || knowsItsPeople
-    if (permitted.has(txnId) && isVisible && (!personalTxns.includes(txnId) || isHimself(session, record))) continue
+    const isPermitted = permitted.has(txnId) && isVisible && (!personalTxns.includes(txnId) || isHimself(session, record))
+    // A customer who approved a quotation twice would get two contracts.
+    const isPast = isPermitted && args.shared && !isBeforeStep(doctypes, args, folderId, txnId, record)
+    if (isPermitted && !isPast) continue
     if (args.shared && !isVisible) throw missingRecord()
     const place = records.length > 1 ? `${folder} ${record.id}` : 'this record'
-    if (!isVisible || !isPastStep(doctypes, args, folderId, txnId, record))
+    if (!isPast && (!isVisible || !isPastStep(doctypes, args, folderId, txnId, record)))
       throw new Refusal(403, `You may not run "${label}" on ${place}.`)
     past.push(place)
   }

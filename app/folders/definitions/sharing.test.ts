@@ -6,6 +6,11 @@ const groupsOf = (txns: ReturnType<typeof sharedTxns>) => Object.fromEntries(Obj
 it('whoever gets one step sees and prints the records, unless others were chosen for that', () => {
   const chosen = { create: { sharedGroups: ['customers'] }, edit: {}, view: {}, print: { sharedGroups: [] } }
   expect(groupsOf(sharedTxns({}, chosen))).toEqual({ create: ['customers'], edit: null, view: ['customers'], print: ['customers'] })
+  const fromBlank = { create: { id: 'create' }, view: { id: 'view' } }
+  expect(groupsOf(sharedTxns(fromBlank, { create: { sharedGroups: ['customers'] } }, ['create', 'view', 'print']))).toMatchObject({
+    view: ['customers'],
+    print: ['customers'],
+  })
   const own = { view: { sharedGroups: ['customers'] }, print: { sharedGroups: ['suppliers'] } }
   expect(groupsOf(sharedTxns({}, own))).toEqual({ view: ['customers'], print: ['suppliers'] })
 })

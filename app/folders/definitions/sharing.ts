@@ -15,9 +15,17 @@ const pairs: [from: string, to: string[]][] = [
   ['delete', ['view', 'print']],
 ]
 
-/** The folder's transactions with what was chosen for each. One that nobody gets takes over the groups of those that need it. */
-export function sharedTxns(stored: Record<string, TxnDef>, chosen: Record<string, Sharing>): Record<string, TxnDef> {
+/**
+ * The folder's transactions with what was chosen for each. One that nobody gets takes over the groups of those that need it, also
+ * where the folder does not name it yet, as those made from "Blank" do not name "Print".
+ */
+export function sharedTxns(
+  stored: Record<string, TxnDef>,
+  chosen: Record<string, Sharing>,
+  shareable: string[] = [],
+): Record<string, TxnDef> {
   const txns = { ...stored }
+  for (const id of shareable) txns[id] ??= { id, sharedGroups: null, sharedPermissions: null }
   for (const [id, { sharedGroups, sharedPermissions }] of Object.entries(chosen)) {
     txns[id] = { ...(txns[id] ?? { id }), sharedGroups: sharedGroups ?? null, sharedPermissions: sharedPermissions?.trim() || null }
   }
