@@ -6,7 +6,7 @@ import type { FieldsOf, RecordOf } from 'core/brxl/records'
 import { setDays } from 'core/utils/vyx-payroll-engine/allocation-period'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { grouped } from 'core/utils/vyx-utility/grouped'
-import { valuesOf } from 'core/utils/vyx-utility/record-values'
+import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { runsOf } from 'core/utils/vyx-utility/runs-of'
 import type { Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
@@ -159,17 +159,26 @@ async function storeDuties(firm: Firm, duties: Duty[], report: (part: number) =>
 const nobodyWanted = (month: PayMonth) =>
   `The contract asks for nobody in ${monthTitle(month)}. Look at its "Contract Period" and its "Contract Items": a line needs location, designation, shift and quantity.`
 
+const customerOf = ({ contract }: OpenPlace) => firstPicked(valuesOf(contract).customerId)
+
 /** "Dock 4, Guard, N: 1 missing from 19 to 31 August", a place a line, and what to do where nobody could go. */
 function stillOpen({ places }: OpenMonth, assignments: Assignment[], month: PayMonth): string {
   const filled = grouped(assignments, ({ place }) => place)
-  const lines = places.flatMap(({ missing, missed, locationCode, designation, shiftCode }, index) => {
+  /** Two customers may have a "Gate". */
+  const siteOf = (place: OpenPlace) => {
+    const customer = customerOf(place)
+    const isShared = places.some((other) => other.locationCode === place.locationCode && customerOf(other)?.id !== customer?.id)
+    return isShared && customer ? `${customer.name}, ${place.locationCode}` : place.locationCode
+  }
+  const lines = places.flatMap((place, index) => {
+    const { missing, missed, designation, shiftCode } = place
     const left = [...missed, ...missing.slice(missed.length)]
     for (const { day } of filled.get(index) ?? []) left[day]--
     const gaps = runsOf(left.map((count) => count || undefined)).map(({ first, last, value }) => {
       const days = first === last ? `on ${first + 1}` : `from ${first + 1} to ${last + 1}`
       return `${value} missing ${days} ${vyxUtility.getMonthName(month.month)}`
     })
-    return gaps.length ? [`${locationCode}, ${designation.name}, ${shiftCode}: ${gaps.join(', ')}`] : []
+    return gaps.length ? [`${siteOf(place)}, ${designation.name}, ${shiftCode}: ${gaps.join(', ')}`] : []
   })
   const isNobodys = places.some(({ missing, candidates }) => missing.some(Boolean) && candidates.length === 0)
   if (isNobodys) lines.push('To be planned, employees need the group "Guards" and the designation.')

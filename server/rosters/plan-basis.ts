@@ -9,7 +9,8 @@ import { createAnswers } from 'server/records/answers'
 import { startOfDay } from 'server/records/dates'
 import type { Folder } from 'server/records/folder'
 import { createRecords } from 'server/records/records'
-import { mayOnAll, ruleCondition } from 'server/records/rights'
+import { mayOnAll, rightOn, ruleCondition } from 'server/records/rights'
+import type { StoredRecord } from 'server/records/stored-record'
 import type { RecordRow } from 'server/records/tables'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
@@ -24,7 +25,7 @@ export async function planBasis(system: System, session: Session, folder: Folder
   const { doctypes } = system
   const { args, id, ownerBusinessId } = folder
   const may = (txnId: string) => ruleCondition(doctypes, args, id, txnId) !== false
-  if (id !== 'allocation' || !may('list')) throw new Refusal(403, 'You may not see the roster.')
+  if (id !== 'allocation' || !(may('list') || may('view'))) throw new Refusal(403, 'You may not see the roster.')
   // Partners see of the contracts what their rows show.
   const needsPlaces = (may('create') || may('edit')) && !args.shared && !mayOnAll(doctypes, args, 'contracts', 'view')
   const { holidays, contracts } = await system.inFirm(
@@ -34,12 +35,12 @@ export async function planBasis(system: System, session: Session, folder: Folder
   )
   return {
     holidays: holidays.map(({ name, txnDate }) => ({ name: name ?? null, txnDate: startOfDay(txnDate, folder.values.timezone)! })),
-    places: await placesOf(system, folder, contracts),
+    places: await placesOf(system, session, folder, contracts),
   }
 }
 
 /** Each line as an allocation that nobody has made, so that its reader sees no more of it than of any other. */
-async function placesOf({ db, doctypes }: System, folder: Folder, contracts: RecordOf<'contracts'>[]) {
+async function placesOf({ db, doctypes }: System, { userId }: Session, folder: Folder, contracts: RecordOf<'contracts'>[]) {
   const records = createRecords(doctypes, folder.args, { db })
   const lines = contracts.flatMap((contract) => {
     const { contractItems = [], customerId } = valuesOf(contract)
@@ -51,7 +52,15 @@ async function placesOf({ db, doctypes }: System, folder: Folder, contracts: Rec
   const rows = lines.map(({ customFields }, at) => ({ id: -1 - at, type: folder.id, attributes: { customFields } }) as unknown as RecordRow)
   await records.follow(folder, rows)
   const answerOf = createAnswers(doctypes, folder, records)
-  return rows.map((row, at) => ({ ...valuesOf(answerOf(records.whole(folder, row), true)), shiftCode: lines[at].shiftCode }))
+  // Who sees the roster of some sites only plans these. What he enters is his own.
+  const mayView = rightOn(doctypes, folder.args, folder.id, 'view')
+  const isSeen = mayOnAll(doctypes, folder.args, folder.id, 'list')
+    ? () => true
+    : (record: StoredRecord) => mayView({ ...record, createdBy: [{ id: userId }] as StoredRecord[] })
+  return rows.flatMap((row, at) => {
+    const record = records.whole(folder, row)
+    return isSeen(record) ? [{ ...valuesOf(answerOf(record, true)), shiftCode: lines[at].shiftCode }] : []
+  })
 }
 
 const idsOf = (picked: { id: number }[] = []) => picked.map(({ id }) => id)

@@ -274,6 +274,30 @@ describe.each(testEngines)('the roster on %s', (engine) => {
     expect(valuesOf<any>(body[1]).employeeId).toEqual(employeeId)
   })
 
+  it('who sees the roster of one site only plans this one', async () => {
+    const { boss, line } = works
+    const customer = await make(
+      boss,
+      'partners',
+      { locationItems: [{ locationCode: 'Mill gate', state: 'Maharashtra' }] },
+      { name: 'Mill' },
+    )
+    await works.contract({ customerId: [customer], contractItems: [{ ...line, locationCode: 'Mill gate' }] })
+    const officers = 'env.employee.groups contains "admin" or env.employee.groups contains "officers"'
+    const rule =
+      'env.employee.groups contains "admin" or (env.employee.groups contains "officers" and locationCode == "Dock 4" and customerId[0].name == "Harbour")'
+    const permissions = { create: officers, edit: rule, view: rule, list: 'env.employee.groups contains "admin"' }
+    const edits = Object.entries(permissions).map(([id, permissions]) => [
+      `folders.folder.${boss.businessId}.allocation.txn.${id}`,
+      { id, label: id, permissions },
+    ])
+    await boss.post('/settings/applyTransaction', { txnId: 'edit', userInput: { edits: Object.fromEntries(edits), scope: 'business' } })
+    const officer = await joinAs(test, boss.businessId, 'Officer', ['team', 'officers'])
+
+    const { body } = await officer.post('/scheduling/basis', { doctypeId: 'allocation' })
+    expect(new Set(body.places.map(({ locationCode }: any) => locationCode))).toEqual(new Set(['Dock 4']))
+  })
+
   it('a contract tells what it promises and what is delivered', async () => {
     const { boss, line } = works
     await works.holiday('2026-08-15')
@@ -504,12 +528,15 @@ describe.each(testEngines)('filling a month on %s', (engine) => {
 
   it('says what a contract lacks that asks for nobody, and what the people lack whom nobody plans', async () => {
     const { boss, guard, contract, firstContract, hire } = await openWorks(test, 'beginners')
-    const message = async (id: number) => (await fill(boss, { id: [id] })).body.message
+    const message = async (...id: number[]) => (await fill(boss, { id })).body.message
     const unfinished = await contract({ contractItems: [{ qty: 2 }] })
     expect(await message(unfinished)).toContain('asks for nobody in August 2026. Look at its "Contract Period" and its "Contract Items"')
     await hire('Asha', { designation: [guard], groups: ['team'] })
     expect(await message(firstContract)).toBe(
       'Dock 4, Guard, E: 1 missing from 1 to 31 August\nTo be planned, employees need the group "Guards" and the designation.',
     )
+    const mill = await make(boss, 'partners', {}, { name: 'Mill' })
+    const both = await message(firstContract, await contract({ customerId: [mill] }))
+    expect(both).toContain('Harbour, Dock 4, Guard, E: 1 missing from 1 to 31 August\nMill, Dock 4, Guard, E: 1 missing')
   })
 })
