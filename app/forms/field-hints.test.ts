@@ -98,6 +98,32 @@ it.each([
   expect(hintOf(form, netPayable)).toBeUndefined()
 })
 
+it.each([
+  ['without the old one', { monthlyRate: 23000 }, 'Until you enter this, days before "Applicable From" cost the new rate, too.'],
+  ['with it', { monthlyRate: 23000, oldRate: 21700 }, undefined],
+])('a line of a contract gets a new rate %s', (_name, line, expected) => {
+  const row = { id: 5, attributes: { customFields: { contractItems: [{ monthlyRate: 21700 }] } } }
+  const form = createRecordForm({ folder: testFolder('contracts'), context: 'edit', row })
+  const oldRate = { id: 'oldRate', path: path('contractItems[0].oldRate') }
+  expect(hintOf(form, oldRate)).toBeUndefined()
+  form.write(path('contractItems'), [line, { monthlyRate: 15500, from: '2027-03-31T18:30:00.000Z' }])
+  expect(hintOf(form, oldRate)).toBe(expected)
+  expect(hintOf(form, { id: 'oldRate', path: path('contractItems[1].oldRate') })).toBeUndefined()
+})
+
+it.each([
+  ['contracts', 'serviceChargeRate', 8, 10, 'invoiced'],
+  ['contracts', 'contractItems[0].salarystructureGroupId', [{ id: 3 }], [{ id: 4 }], 'paid'],
+  ['salarystructuregroups', 'basicSalary', 12000, 13000, 'paid'],
+])('%s: a new %s says that it counts for earlier months, too', (doctypeId, id, before, after, done) => {
+  const customFields = id.includes('[') ? { contractItems: [{ salarystructureGroupId: before }] } : { [id]: before }
+  const form = createRecordForm({ folder: testFolder(doctypeId), context: 'edit', row: { id: 5, attributes: { customFields } } })
+  const field = { id: id.replace(/.*\./, ''), path: path(id) }
+  expect(hintOf(form, field)).toBeUndefined()
+  form.write(path(id), after)
+  expect(hintOf(form, field)).toBe(`It also counts for months before that are not ${done} yet.`)
+})
+
 it('a corrected opening stock says that the stock in hand stays', () => {
   const row = { id: 5, attributes: { customFields: { openingStock: 10, stockInHand: 7, rowCreated: true } } }
   const form = createRecordForm({ folder: testFolder('products'), context: 'edit', row })
@@ -131,10 +157,46 @@ it.each([
   expect(hintOf(form, { id: 'allowLogin', path: path('allowLogin') })).toBe(expected)
 })
 
+it('who may not give logins reads so of a guard whom she has hired', () => {
+  const fields = [{ id: 'groups', path: path('groups'), readonly: true }]
+  const form = createRecordForm({ fields, record: { id: 7, attributes: { customFields: { groups: ['team', 'guards'] } } } })
+  Object.assign(form, { folder: testFolder('employees') })
+  expect(hintOf(form, { id: 'allowLogin', path: path('allowLogin') })).toBe('Only an administrator can give somebody a login later.')
+})
+
 it.each([
   ['he has left', '2024-01-31T18:30:00.000Z', 'Clear the Login Name to end the login.'],
   ['he will leave', '9999-01-31T18:30:00.000Z', undefined],
   ['he stays', null, undefined],
 ])('Allow Login of somebody, when %s', (_name, dateOfLeaving, expected) => {
   expect(hint('employees', { id: 'allowLogin', path: path('allowLogin') }, { allowLogin: true, dateOfLeaving })).toBe(expected)
+})
+
+it.each([
+  ['an administrator', false, 'Tick "Guards" for the roster, "Admin" for whoever plans, pays and invoices.'],
+  ['who may not change groups', true, 'Only an administrator can add groups, such as "Guards" for the roster.'],
+])('the groups of a new colleague say what they are for: to %s', (_name, readonly, expected) => {
+  expect(hint('employees', { id: 'groups', path: path('groups'), readonly }, { groups: ['team'] })).toBe(expected)
+})
+
+it('a form for several records says nothing of what each of them lacks', () => {
+  const form = createRecordForm({ folder: testFolder('employees'), context: 'edit', row: { id: [7, 8], attributes: { customFields: {} } } })
+  expect(['groups', 'allowLogin'].map((id) => hintOf(form, { id, path: path(id) }))).toEqual([undefined, undefined])
+})
+
+const open = 'Without a rule everybody may run this step.'
+const closed = 'Administrators may not run this step unless the rule names their group "admin".'
+
+it.each([
+  ['View', { id: 'view', system: true, permissions: '' }, open],
+  ['a step with conditions alone', { id: 'approve', conditions: 'state == "asked"' }, open],
+  ['a step of the firm', { id: 'approve' }, undefined],
+  ['a step for accountants', { id: 'view', system: true, permissions: 'envGroups contains "accounts"' }, closed],
+  [
+    'one for administrators too',
+    { id: 'view', system: true, permissions: 'envGroups contains "admin" or envGroups contains "hr"' },
+    undefined,
+  ],
+])('an administrator reads who may run a step: %s', (_name, record, expected) => {
+  expect(hintOf(createRecordForm({ fields: [], record }), { id: 'permissionsEditor' })).toBe(expected)
 })

@@ -18,6 +18,9 @@ const hints: Record<string, Record<string, HintOf>> = {
     contractPeriod: missingForRuns,
     esiEmpPercentage: rateOfPolicy(usualEsiRates.employer),
     locationCode: missingSites,
+    oldRate: missingOldRate,
+    salarystructureGroupId: countsBefore('paid'),
+    serviceChargeRate: countsBefore('invoiced'),
     shiftCode: missingShifts,
     workingDaysItems: daysOfBills,
   },
@@ -41,14 +44,29 @@ const hints: Record<string, Record<string, HintOf>> = {
     quotationNo: givenLater,
   },
   resources: { visibleExpr: () => onlyTidies },
+  salarystructuregroups: { basicSalary: countsBefore('paid') },
 }
 
 const onlyTidies =
   'It tidies the form. Who may view a record finds the field in tables and reports too. What only some may know belongs in a folder of its own.'
 
 export function hintOf(form: RecordForm, field: FieldDef): string | undefined {
-  if (form.context === 'filter') return undefined
+  // Of several records nobody sees here what they hold.
+  if (form.context === 'filter' || Array.isArray(form.value('id'))) return undefined
+  // The steps of every folder have the same form.
+  if (field.id === 'permissionsEditor') return whoMayRun(form)
   return hints[form.folder?.ref.doctypeId ?? '']?.[field.id ?? '']?.(form, field)
+}
+
+const openSteps = ['create', 'edit', 'delete', 'print', 'view']
+
+/** An emptied rule opens "View" of Payslips to all guards, and one for a group closes the step to whoever writes it. */
+function whoMayRun(form: RecordForm): string | undefined {
+  const [id, rule, conditions] = ['id', 'permissions', 'conditions'].map((path) => String(form.value(path) ?? '').trim())
+  const isForSome = /\benv/.test(rule!) && !/"(admin|team)"/.test(rule!)
+  if (rule) return isForSome ? 'Administrators may not run this step unless the rule names their group "admin".' : undefined
+  const isBuiltIn = form.value('system') === true
+  return conditions || (isBuiltIn && openSteps.includes(id!)) ? 'Without a rule everybody may run this step.' : undefined
 }
 
 /** Businesses whose numbers follow no sequence type them. */
@@ -65,6 +83,24 @@ function takenOnce(form: RecordForm, field: FieldDef): string | undefined {
 function missingForRuns(form: RecordForm, field: FieldDef): string | undefined {
   const isEntered = Object.values(form.value<Values>(fieldPath(field)) ?? {}).some(Boolean)
   return isEntered ? undefined : 'Needed for payslips and invoices.'
+}
+
+/** March is often billed when the contract has been renewed for April already. */
+function missingOldRate(form: RecordForm, field: FieldDef): string | undefined {
+  const path = fieldPath(field).replace(/\.\w+$/, '')
+  const { monthlyRate, oldRate } = form.value<Values>(path) ?? {}
+  const before = form.storedValue<Values>(path)?.monthlyRate
+  if (!numberOf(before) || before === monthlyRate || numberOf(oldRate)) return undefined
+  return 'Until you enter this, days before "Applicable From" cost the new rate, too.'
+}
+
+/** No day can be entered from which it holds. */
+function countsBefore(done: 'paid' | 'invoiced'): HintOf {
+  return (form, field) => {
+    const path = fieldPath(field)
+    const [now, before] = [form.value(path), form.storedValue(path)].map((value) => numberOf(idOf(value)))
+    return form.isNew || !before || now === before ? undefined : `It also counts for months before that are not ${done} yet.`
+  }
 }
 
 /** Who works all days but Sundays is otherwise expected to bring the whole monthly rate. */
@@ -110,13 +146,17 @@ function missingForShifts(form: RecordForm, field: FieldDef): string | undefined
 
 function missingForWork(form: RecordForm, field: FieldDef): string | undefined {
   const groups = [form.value<unknown[]>(fieldPath(field)) ?? []].flat().map((group) => idOf(group))
-  return groups.some((group) => group !== 'team')
-    ? undefined
+  if (groups.some((group) => group !== 'team')) return undefined
+  return form.isLocked(field)
+    ? 'Only an administrator can add groups, such as "Guards" for the roster.'
     : 'Tick "Guards" for the roster, "Admin" for whoever plans, pays and invoices.'
 }
 
 function missingForLogin(form: RecordForm, field: FieldDef): string | undefined {
   if (form.value(fieldPath(field)) === true) return hasLeft(form) ? 'Clear the Login Name to end the login.' : undefined
+  const groups = form.fields.find(({ id }) => id === 'groups')
+  // Who hires without being an administrator gives a login to those whom she enters herself.
+  if (!form.isNew && groups && form.isLocked(groups)) return 'Only an administrator can give somebody a login later.'
   const [name, password] = ['name', 'attributes.customFields.password'].map((path) => String(form.value(path) ?? ''))
   if (!name || !password) return 'Set a Login Name and a Password.'
   return password.length < 6 ? 'The Password needs at least 6 characters.' : 'Yes, once this is saved.'
