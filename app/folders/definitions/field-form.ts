@@ -1,7 +1,7 @@
 /** How an administrator sees the form of a field. */
 import { isSection, sectionFields } from 'app/forms/field-list'
 import type { FormFolder } from 'app/forms/record-form'
-import { checkbox, sheet, toggle } from 'core/brxl/components/resources/field-builders'
+import { checkbox, section, toggle } from 'core/brxl/components/resources/field-builders'
 import { storedKeys } from 'core/brxl/components/resources/field-storing'
 import type { DataSourceDef, FieldDef } from 'core/lib/vyx-doctypes'
 import { type Values, withChangedForm } from './changed-form'
@@ -40,7 +40,7 @@ const changes: Record<string, (field: FieldDef, folderId: string) => FieldDef | 
   ],
   // With suggestions and the guide, as all other rules.
   readonlyExpr: (field, doctypeId) => ({ ...field, domain: 'filter', doctypeId }),
-  expr: (field, doctypeId) => sheet('exprEditor', 'Expression', [{ ...field, domain: 'value', doctypeId }]),
+  expr: (field, doctypeId) => section('exprEditor', 'Expression', [{ ...field, domain: 'value', doctypeId }]),
 }
 
 function shown(field: FieldDef, folderId: string): FieldDef | FieldDef[] {

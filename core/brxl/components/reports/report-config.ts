@@ -4,7 +4,7 @@
  */
 import type { FieldDef, QueryFn } from 'core/lib/vyx-doctypes'
 import { isPlainObject } from 'core/utils/vyx-utility/members'
-import { field, hidden, inFiltersAndReports, mapRoute, picker, select, sheet, toggle } from '../resources/field-builders'
+import { field, hidden, inFiltersAndReports, mapRoute, picker, section, select, toggle } from '../resources/field-builders'
 
 /** What the form edits. It writes `title` and the two captions itself. */
 export type ReportValues = {
@@ -113,7 +113,7 @@ export const reportConfigFields: QueryFn<FieldDef[]> =
       isGraph ? choose('type', 'Graph Type', graphTypes) : hidden('type', 'Graph Type'),
       isGraph ? toggle('stacked', 'Stacked Graph', { readonlyExpr: String(values.type !== 'column') }) : hidden('stacked', 'Stacked Graph'),
       numerics,
-      sheet('aggBy', 'Aggregation Operation', isEmployees ? [routeAggregation()] : aggregations(values, choices), {
+      section('aggBy', 'Aggregation Operation', isEmployees ? [routeAggregation()] : aggregations(values, choices), {
         path: '',
         textField: 'text',
         valueField: 'id',

@@ -55,8 +55,8 @@ export function radio(id: string, label: string, options: Option[], keys?: Field
   return field('radio', id, label, { data: options, ...keys })
 }
 
-/** A sheet of its own for further fields. */
-export function sheet(id: string, label: string, fields: FieldDef[], keys?: FieldDef): FieldDef {
+/** Further fields on a page of their own. */
+export function section(id: string, label: string, fields: FieldDef[], keys?: FieldDef): FieldDef {
   return field('propertysheet', id, label, { data: fields, ...keys })
 }
 

@@ -1,7 +1,7 @@
 /** The part of a folder's filter editor that decides how its list looks: rows from a template, or a grid of chosen columns. */
 import { askFolder } from 'core/brxl/components/ask-folder'
 import type { DoctypeArgs, FieldDef, QueryFn, VyxDoctypes } from 'core/lib/vyx-doctypes'
-import { grid, radio, sheet, text, textarea, toggle } from './field-builders'
+import { grid, radio, section, text, textarea, toggle } from './field-builders'
 import { cells } from './field-previews'
 
 /** One column of the folder's grid. */
@@ -19,10 +19,10 @@ export function filterTemplateEditFields(vyxDoctypes: VyxDoctypes): QueryFn<Fiel
         ],
         { defaults: 'list' },
       ),
-      sheet('listTemplate', 'List Properties', [
+      section('listTemplate', 'List Properties', [
         textarea('previewTemplate', 'Row Template', { path: 'previewTemplate', hideLabel: true, rows: 30 }),
       ]),
-      sheet('gridTemplate', 'Grid Properties', [
+      section('gridTemplate', 'Grid Properties', [
         grid('gridCols', 'Columns', chooserColumns(), {
           path: 'gridCols',
           hideLabel: true,

@@ -2,7 +2,7 @@
 import { askFolder } from 'core/brxl/components/ask-folder'
 import type { DoctypeArgs, FieldDef, QueryFn, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { fieldPath } from 'core/utils/vyx-utility/records'
-import { checkbox, number, radio, select, sheet, text, toggle } from './field-builders'
+import { checkbox, number, radio, section, select, text, toggle } from './field-builders'
 
 const groupedTypes = /text|date|number|select/i
 const pickedTypes = /text|number|select|tel|switch|date/i
@@ -12,7 +12,7 @@ export function getProjectionFields(vyxDoctypes: VyxDoctypes): QueryFn<FieldDef[
   return (args) => (inputs) => {
     const fields = (inputs.fields ?? []) as FieldDef[]
     return [
-      sheet(
+      section(
         'projections',
         'Visible Fields',
         fields.map((field) => columnsOf(vyxDoctypes, args, field)),
@@ -35,14 +35,14 @@ export function getProjectionFields(vyxDoctypes: VyxDoctypes): QueryFn<FieldDef[
 function columnsOf(vyxDoctypes: VyxDoctypes, args: DoctypeArgs, field: FieldDef): FieldDef {
   const { id = '', label = '', type } = field
   if (type === 'recordset') {
-    return sheet(
+    return section(
       id,
       label,
       (field.recordDef ?? []).map((column) => columnEditor(column)),
     )
   }
   if (type !== 'docpicker') return columnEditor(field, totalsAndGroups(field))
-  return sheet(
+  return section(
     id,
     label,
     pickedFields(vyxDoctypes, args, field).map((picked) => columnEditor(picked, totalsAndGroups(picked))),
@@ -59,7 +59,12 @@ function pickedFields(vyxDoctypes: VyxDoctypes, args: DoctypeArgs, picker: Field
 }
 
 function columnEditor({ id = '', label = '' }: FieldDef, extras: FieldDef[] = []): FieldDef {
-  return sheet(id, label, [toggle('visible', 'Visible'), text('label', 'Label', { defaults: label }), number('order', 'Order'), ...extras])
+  return section(id, label, [
+    toggle('visible', 'Visible'),
+    text('label', 'Label', { defaults: label }),
+    number('order', 'Order'),
+    ...extras,
+  ])
 }
 
 function totalsAndGroups(field: FieldDef): FieldDef[] {
@@ -73,7 +78,7 @@ function totalsAndGroups(field: FieldDef): FieldDef[] {
 }
 
 const displayProperties = () =>
-  sheet(
+  section(
     'displayProperties',
     'Display Properties',
     [
@@ -81,7 +86,7 @@ const displayProperties = () =>
       text('bodyTemplate', 'Body Template'),
       toggle('hideRows', 'Hide Sub Rows'),
       number('pageSize', 'Page size'),
-      sheet('exportOptions', 'Export Options', [csvOptions(), sheet('xls', 'XLS', hiddenParts())], {
+      section('exportOptions', 'Export Options', [csvOptions(), section('xls', 'XLS', hiddenParts())], {
         path: 'exportOptions',
         displayOrder: 1000,
       }),
@@ -90,7 +95,7 @@ const displayProperties = () =>
   )
 
 const csvOptions = () =>
-  sheet('csv', 'CSV', [
+  section('csv', 'CSV', [
     text('delimeter', 'CSV Delimeter'),
     text('separator', 'CSV Separator'),
     ...hiddenParts(),

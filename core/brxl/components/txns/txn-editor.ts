@@ -1,6 +1,6 @@
 /** The form in which an administrator edits one transaction of a folder, and the definition that is stored from its values. */
 import type { FieldDef, QueryFn, TxnDef } from 'core/lib/vyx-doctypes'
-import { sheet, text, textarea } from '../resources/field-builders'
+import { section, text, textarea } from '../resources/field-builders'
 
 /** A new transaction gets its texts once it is stored. Of a built-in one only the permissions are the business's own. */
 const editableFields: Record<string, { own: string[]; system: string[] }> = {
@@ -30,7 +30,7 @@ export const txnEditorFields: QueryFn<FieldDef[]> =
     const editable = editableFields[selTxn]?.[values?.system ? 'system' : 'own'] ?? []
     const readonly = (id: string) => !editable.includes(id)
     const brixelSheet = (id: string, label: string, domain: string, caption: string) =>
-      sheet(`${id}Editor`, label, [textarea(id, caption, { path: id, domain, doctypeId })], { readonly: readonly(id) })
+      section(`${id}Editor`, label, [textarea(id, caption, { path: id, domain, doctypeId })], { readonly: readonly(id) })
 
     return [
       text('id', 'Name', { readonly: readonly('id'), vyxConstraint: ['alphanumeric'] }),

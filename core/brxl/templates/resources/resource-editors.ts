@@ -6,7 +6,7 @@ import { askFolder } from 'core/brxl/components/ask-folder'
 import type { DoctypeArgs, FieldDef, QueryInputs, VyxDoctypes } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import type { StoredFieldType } from 'core/utils/vyx-utility/records'
-import { caption, field, recordset, select, sheet, text, textarea, toggle } from '../../components/resources/field-builders'
+import { caption, field, recordset, section, select, text, textarea, toggle } from '../../components/resources/field-builders'
 import { defaultsOfType } from '../../components/resources/resource-definitions'
 import {
   type Choice,
@@ -45,7 +45,7 @@ export function getEditor(vyxDoctypes: VyxDoctypes): (args: DoctypeArgs) => (inp
   }
 }
 
-/** Controls write keys of the definition itself, however deep they stand in sheets. The sheets have no place of their own. */
+/** Controls write keys of the definition itself, however deep they stand in sections. The sections have no place of their own. */
 export function writingOwnKeys(control: FieldDef): FieldDef {
   if (!control.type?.startsWith('propertysheet')) return { path: control.id, ...control }
   return { ...control, data: (control.data as FieldDef[]).map(writingOwnKeys) }
@@ -54,9 +54,9 @@ export function writingOwnKeys(control: FieldDef): FieldDef {
 const scalarEditor =
   (optionsOfType: (definition: Definition) => FieldDef[] = () => []): Editor =>
   (definition) =>
-    sheet(`${definition.type}dataEditor`, 'Options', [...optionsOfType(definition), ...commonOptions(definition)])
+    section(`${definition.type}dataEditor`, 'Options', [...optionsOfType(definition), ...commonOptions(definition)])
 
-const placeholderEditor: Editor = () => sheet('placeholder', 'Options', [], { readonly: true })
+const placeholderEditor: Editor = () => section('placeholder', 'Options', [], { readonly: true })
 
 const expression = () => text('expr', 'Expression')
 
@@ -89,7 +89,7 @@ const selectEditor = scalarEditor((definition) => [
   caption('valueField', 'Value field', { defaults: 'id' }),
   toggle('absolute', 'Absolute'),
   toggle('notnull', 'Not Null'),
-  sheet('dataExprEditor', 'Data', [text('dataExpr', 'Data')]),
+  section('dataExprEditor', 'Data', [text('dataExpr', 'Data')]),
 ])
 
 const categoriesEditor = scalarEditor(() => [
@@ -108,14 +108,14 @@ const docpickerEditor = scalarEditor((definition) => [
   toggle('allowMultipleSelection', 'Allow multiple selection'),
   toggle('allowSelectAll', 'Allow select-all'),
   caption('valueField', 'Value field', { defaults: 'id' }),
-  sheet('textFieldsEditor', 'Display Fields', displayFields(definition)),
+  section('textFieldsEditor', 'Display Fields', displayFields(definition)),
   textarea('cellTemplate', 'cell Template'),
   toggle('allowTextFieldEdit', 'Allow editing of Text field'),
   select('primaryFilterId', 'Primary filter', sourceFields(definition, ['text', 'tel', 'number', 'select', 'categories'])),
   toggle('preload', 'Preload'),
   toggle('absolute', 'Absolute'),
   text('targetBusinessId', 'Target Business Id', { readonly: true, defaults: definition.args.businessId }),
-  sheet('overrideFieldsEditor', 'Overrides', overrides(definition)),
+  section('overrideFieldsEditor', 'Overrides', overrides(definition)),
 ])
 
 const mediaEditor = scalarEditor(({ args }) => [
@@ -130,22 +130,22 @@ const linkEditor = scalarEditor((definition) => {
   const options = { txnId: chosenValue(values.txnId), targetDoctypeId: dest, containerDoctypeId: folder }
   const byId = { textField: 'label', valueField: 'id' }
   return [
-    sheet('inputsEditor', 'User Inputs', [textarea('inputs', 'Inputs', { domain: 'txnUserInputs', options })]),
-    sheet('filtersEditor', 'Filters', [textarea('filters', 'Filters', { domain: 'txnUserInputFilters', options })]),
+    section('inputsEditor', 'User Inputs', [textarea('inputs', 'Inputs', { domain: 'txnUserInputs', options })]),
+    section('filtersEditor', 'Filters', [textarea('filters', 'Filters', { domain: 'txnUserInputFilters', options })]),
     select('txnId', 'Txn', txnChoices(definition, dest), byId),
     select('dest', 'Destination', folderChoices(definition), byId),
     caption('src', 'Source', { defaults: folder }),
   ]
 })
 
-/** The administrator opens one of three sheets, whose "Picker Type" then makes the field's type. */
+/** The administrator opens one of three sections, whose "Picker Type" then makes the field's type. */
 const pickerEditor: Editor = (definition) =>
   field('propertysheet-radio', 'pickerEditor', 'Picker type:', {
     path: 'pickerEditor',
     data: [
-      sheet('select', 'Simple Dropdown (select from a simple list of text values)', [selectEditor(definition)]),
-      sheet('categories', 'Categories (select from a hierarchical set of text values)', [categoriesEditor(definition)]),
-      sheet('docpicker', 'Documents (select a document from the database)', [docpickerEditor(definition)]),
+      section('select', 'Simple Dropdown (select from a simple list of text values)', [selectEditor(definition)]),
+      section('categories', 'Categories (select from a hierarchical set of text values)', [categoriesEditor(definition)]),
+      section('docpicker', 'Documents (select a document from the database)', [docpickerEditor(definition)]),
     ],
   })
 
@@ -157,11 +157,11 @@ const recordsetEditor: Editor = (definition) => {
   const lastColumn = Math.max((values.recordDef ?? []).length - 1, 0)
   const columnInputs = { ...inputs, path: `recordDef[${lastColumn}]` }
   const columnForm = askFolder<FieldDef[]>(vyxDoctypes, args, inputs.doctypeId, 'fields', columnInputs) ?? []
-  return sheet('recordsetDataEditor', 'Options', [
+  return section('recordsetDataEditor', 'Options', [
     recordset('recordsetEditor', 'Data', columnForm, { path: 'recordDef' }),
     expression(),
-    sheet('visibleExprEditor', 'Visible', visibility(definition)),
-    sheet('validExprEditor', 'Validation', validation(definition)),
+    section('visibleExprEditor', 'Visible', visibility(definition)),
+    section('validExprEditor', 'Validation', validation(definition)),
   ])
 }
 
@@ -223,9 +223,9 @@ function commonOptions(definition: Definition): FieldDef[] {
   return [
     toggle(`${type}IncludeInReports`, 'Include in reports', { path: 'includeInReports', defaults: reports }),
     toggle(`${type}IncludeInFilters`, 'Include in filters', { path: 'includeInFilters', defaults: filters }),
-    sheet(`${type}ReadonlyExprEditor`, 'Read Only', [text('readonlyExpr', 'Read Only')]),
-    sheet(`${type}visibleExprEditor`, 'Visible', visibility(definition)),
-    sheet(`${type}validExprEditor`, 'Validation', validation(definition)),
+    section(`${type}ReadonlyExprEditor`, 'Read Only', [text('readonlyExpr', 'Read Only')]),
+    section(`${type}visibleExprEditor`, 'Visible', visibility(definition)),
+    section(`${type}validExprEditor`, 'Validation', validation(definition)),
     defaultsEditor(definition),
   ]
 }
@@ -274,7 +274,7 @@ function overrides(definition: Definition): FieldDef[] {
     fieldChecks('overrideFields', 'Fields', fields, { path: 'overrideFields', defaults: {} }),
     ...fields.filter(isRecordset).map(({ id = '', label = '', recordDef }) => {
       const columns = fieldChecks(`${id}PropFields`, `${label} Fields`, recordDef ?? [], { path: `overrideFields.${id}` })
-      return sheet(id, label, [columns])
+      return section(id, label, [columns])
     }),
   ]
 }

@@ -1,6 +1,6 @@
 /** The forms of a data source and of a number sequence. */
 import type { FieldDef, QueryFn, VyxDoctypes } from 'core/lib/vyx-doctypes'
-import { caption, number, recordset, select, sheet, text, textarea, toggle } from '../../components/resources/field-builders'
+import { caption, number, recordset, section, select, text, textarea, toggle } from '../../components/resources/field-builders'
 import { chosenValue, folderChoices } from './choices'
 import { writingOwnKeys } from './resource-editors'
 
@@ -17,16 +17,16 @@ export function datasourceEditor(vyxDoctypes: VyxDoctypes): QueryFn<FieldDef[]> 
       const fromFolder = [
         select('doctypeId', 'Folder', folders, { textField: 'label', valueField: 'id' }),
         toggle('forceServerFetch', 'Force Server Fetch'),
-        sheet('filtersEditor', 'Filters', [
+        section('filtersEditor', 'Filters', [
           textarea('filters', 'Filters', { domain: 'filter', doctypeId: chosenValue(values?.doctypeId) }),
         ]),
       ]
-      const source = sheet('enumEditor', 'Source', [
+      const source = section('enumEditor', 'Source', [
         caption('msg', '', { defaults: 'Specify Data or pick Folder' }),
         recordset('data', 'Data', [text('id', 'Id'), text('label', 'Label')]),
-        sheet('source', 'Folder/Filter', fromFolder, { path: 'source' }),
+        section('source', 'Folder/Filter', fromFolder, { path: 'source' }),
       ])
-      return [...nameAndLabel(selTxn), sheet('datasourceEditor', 'Data Source', [source])].map(writingOwnKeys)
+      return [...nameAndLabel(selTxn), section('datasourceEditor', 'Data Source', [source])].map(writingOwnKeys)
     }
 }
 
