@@ -1,10 +1,10 @@
 /** What a list is narrowed to, as people read it: "Groups: guards". */
 import type { FilterValues } from 'app/data/filter-values'
 import type { Folder } from 'app/data/folder-service'
+import { fieldTexts } from 'app/forms/field-texts'
 import { fetchPicked, isFetched, pickedFolder } from 'app/forms/picked-folder'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { pickedList } from 'core/utils/vyx-template/display-text'
-import { screenText } from 'core/utils/vyx-template/screen-text'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath, typeOf } from 'core/utils/vyx-utility/records'
@@ -18,7 +18,6 @@ export interface Narrowing {
 
 /** What a list asks for, beside what is shown elsewhere: `conditions` as the server gets them, `values` as they were entered. */
 export function narrowings(folder: Folder, values: FilterValues, conditions: object, known: object, ruleName?: string): Narrowing[] {
-  const { timezone } = folder.services.vyxShell.getEnv()
   const isNew = (path: string) => {
     const condition = vyxUtility.getObjectValueByKey(conditions, path) ?? undefined
     return condition !== undefined && !vyxUtility.isEqual(condition, vyxUtility.getObjectValueByKey(known, path))
@@ -26,7 +25,7 @@ export function narrowings(folder: Folder, values: FilterValues, conditions: obj
   const parts = folder.filters().flatMap((field) => {
     // Saved views may name a field of the folder without its place.
     const path = [fieldPath(field), field.id!].find(isNew)
-    const text = path && screenText(field, vyxUtility.getObjectValueByKey(values, path), timezone)
+    const text = path && fieldTexts(folder.services, field, { folder, record: {} })(vyxUtility.getObjectValueByKey(values, path))
     return text ? [{ path, label: field.label, text }] : []
   })
   return isNew('brixel') ? [{ path: 'brixel', text: ruleName ?? 'Own rule' }, ...parts] : parts

@@ -5,9 +5,9 @@ import type { Row } from 'app/data/vyx-rowset'
 import { createFilters } from 'app/shell/filters'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import type { Filter } from 'core/utils/vyx-template'
-import { shownFieldIds } from 'core/utils/vyx-template/display-text'
+import { pickedList, shownFieldIds } from 'core/utils/vyx-template/display-text'
 import { screenText } from 'core/utils/vyx-template/screen-text'
-import { firstPicked, idOf, linesOf, valueOfField, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { idOf, linesOf, valueOfField, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { fieldPath, typeOf } from 'core/utils/vyx-utility/records'
 import { distinctions, shownFields } from './row-preview'
 
@@ -91,9 +91,11 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
     if (value === false || (type === 'number' && Number(value) === 0) || programs[doctypeId] === field.id) return ''
     if (typeof value === 'string' && json.test(value)) return ''
     if (type === 'recordset') return townsOf(value) || String(linesOf(value).length || '')
-    const text = screenText(field, value, timezone)
     const isNumbered = type === 'docpicker' && shownFieldIds(field).join() === 'id'
-    return isNumbered ? [text, headingOfPicked(firstPicked(value as Row[]))].filter(Boolean).join(' ') : text
+    if (!isNumbered) return screenText(field, value, timezone)
+    return pickedList(value)
+      .map((row) => [screenText(field, [row], timezone), headingOfPicked(row as Row)].filter(Boolean).join(' '))
+      .join(', ')
   }
 
   /** Nobody knows a record by its number, so its name, or that of its customer, stands beside it. */

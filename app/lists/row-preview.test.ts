@@ -82,8 +82,9 @@ test('a value that only steps change is told first, also where it is the usual o
   expect(await rowOf({ id: 3, name: 'Fever', attributes: { customFields: leave } }, 'leaves')).toBe(
     '05 Jan 2027 Anita [3] Fever Status: Created Leave Type: Sick Leave',
   )
-  expect(await rowOf({ id: 3, name: 'May', attributes: { customFields: { contractId: [contract] } } }, 'attendancesheets')).toBe(
-    '05 Jan 2027 Anita [3] May Contract Id: 750 Mill',
+  const contractId = [contract, { id: 751, type: 'contracts', name: 'Pier' }]
+  expect(await rowOf({ id: 3, name: 'May', attributes: { customFields: { contractId } } }, 'attendancesheets')).toBe(
+    '05 Jan 2027 Anita [3] May Contract Id: 750 Mill, 751 Pier',
   )
 })
 

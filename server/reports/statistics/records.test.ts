@@ -19,6 +19,7 @@ describe.each(testEngines)('charts of records on %s', (engine) => {
         visits: {
           customField: {
             partnerId: { type: 'docpicker', label: 'Customer', datasource: 'customerId' },
+            payerId: { type: 'docpicker', label: 'Payer', datasource: 'customerId', textFields: { id: true } },
             state: { type: 'select', label: 'State', datasource: 'attendanceType' },
             hours: { type: 'number', label: 'Hours' },
             lines,
@@ -27,7 +28,11 @@ describe.each(testEngines)('charts of records on %s', (engine) => {
             list: { id: 'list', system: true, permissions: 'env.employee.groups contains "admin"' },
             view: { id: 'view', system: true, permissions: `${seenByTeam} and createdBy[0].id == env.employee.id` },
           },
-          referencePaths: [{ type: 'docpicker', path: 'attributes.customFields.partnerId', doctypeId: 'partners' }],
+          referencePaths: ['partnerId', 'payerId'].map((id) => ({
+            type: 'docpicker',
+            path: `attributes.customFields.${id}`,
+            doctypeId: 'partners',
+          })),
         },
       },
     })
@@ -59,7 +64,7 @@ describe.each(testEngines)('charts of records on %s', (engine) => {
       at('02T23:59', 100),
       at('03T00:00', 1, { partnerId: [customer] }),
       { ...at('03T23:59', 2.5), createdBy: team.employeeId },
-      at('05T08:00', 4, { partnerId: [customer], state: 'A' }),
+      at('05T08:00', 4, { partnerId: [customer], payerId: [customer], state: 'A' }),
       at('05T09:00', 3, { partnerId: [customer] }),
       at('06T00:00', 100),
     ])
@@ -69,6 +74,7 @@ describe.each(testEngines)('charts of records on %s', (engine) => {
     expect(await ask(boss, { hours: 'wfl' })).toEqual({ Hours: [2.5, 0, 3] })
     expect(await ask(boss, { 'lines.qty': 'sum' })).toEqual({ 'Lines / Qty': [6, 0, 6] })
     expect(await ask(boss, { hours: 'sum' }, { enum1: 'partnerId' })).toEqual({ Harbour: [1, 0, 7], 'No Customer': [2.5, 0, 0] })
+    expect(await ask(boss, { hours: 'sum' }, { enum1: 'payerId' })).toEqual({ [`${customer} Harbour`]: [0, 0, 4], 'No Payer': [3.5, 0, 3] })
     expect(await ask(boss, { id: 'count' }, { enum1: 'createdBy' })).toEqual({ boss: [1, 0, 2], Ravi: [1, 0, 0] })
     // What is picked narrows it.
     const byState = { enum1: 'partnerId', enum2: 'state' }

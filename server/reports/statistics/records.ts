@@ -1,6 +1,7 @@
 /** What the records of a folder say over time: how many there are, and what stands in their fields. */
 import { askFolder, type FieldDef } from 'core/lib/vyx-doctypes'
 import type { ChartAnswer } from 'core/utils/vyx-reports-core'
+import { shownFieldIds } from 'core/utils/vyx-template/display-text'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { idOf } from 'core/utils/vyx-utility/record-values'
@@ -118,16 +119,19 @@ const keyText = (field: FieldDef) => (isPicked(field) || field.type === 'select'
 
 function nameText(field: FieldDef): string {
   if (!isPicked(field)) return field.type === 'select' ? `${fieldId(field)}.label` : fieldId(field)
-  const shown = Object.entries(field.textFields ?? {}).find(([, isShown]) => isShown === true)
-  return `${fieldId(field)}.${shown?.[0] ?? 'name'}`
+  return `${fieldId(field)}.${showsNumber(field) ? 'name' : shownFieldIds(field)[0]}`
 }
+
+/** Nobody knows a record by its number, so its name stands beside it. */
+const showsNumber = (field: FieldDef) => isPicked(field) && shownFieldIds(field)[0] === 'id'
 
 async function seriesByValue(system: System, folder: Folder, field: FieldDef, periods: Period[], rows: SumRow[]): Promise<Series[]> {
   const byKey = grouped(rows, ({ key }) => key)
   const names = field.id === 'createdBy' ? await creatorNames(system, folder, [...byKey.keys()]) : switchNames
+  const nameIn = ({ key, name }: SumRow) => (showsNumber(field) && name ? `${key} ${name}` : (name ?? key))
   return [...byKey].map(([key, ofKey]) => ({
     id: field.type === 'docpicker' && /^\d+$/.test(key) ? Number(key) : key,
-    name: key === '' ? `No ${labelOf(field)}` : (field.type !== 'text' && names.get(key)) || (ofKey[0].name ?? key),
+    name: key === '' ? `No ${labelOf(field)}` : (field.type !== 'text' && names.get(key)) || nameIn(ofKey[0]),
     values: valuesOf(periods, ofKey, 0),
   }))
 }
