@@ -2,7 +2,8 @@ import type { Folder } from 'app/data/folder-service'
 import { withPickedIds } from 'app/data/picked-ids'
 import type { Row } from 'app/data/vyx-rowset'
 import { typeOf, valueFields } from 'app/forms/field-list'
-import { displayText } from 'core/utils/vyx-template/display-text'
+import { fieldTexts } from 'app/forms/field-texts'
+import { followedPicks } from 'app/forms/followed-picks'
 import { clone, isEqual } from 'core/utils/vyx-utility/objects'
 import { deletePathFromObject, setObjectValueByKey } from 'core/utils/vyx-utility/record-paths'
 import { linesOf, valueOfField } from 'core/utils/vyx-utility/record-values'
@@ -15,17 +16,12 @@ class Undecided extends Error {
   readonly cancelled = true
 }
 
-/** What a folder fills in after a value was entered, by folder and field. Whose value is kept decides that too. */
-const followers: Record<string, Record<string, string[]>> = {
-  invoices: { customerId: ['name', 'cgstIn', 'cBillingState'], cgstIn: ['cBillingState'] },
-}
-
 /**
  * For a save that would replace what a colleague has entered since the form was opened: the person reads what that is and decides.
  * Gives what is to be sent then; nothing when there is nothing to decide.
  */
 export async function settleWithOthers(folder: Folder, { fields, record }: SavedForm, userInput: Row): Promise<Row | undefined> {
-  const { dialogs, vyxShell } = folder.services
+  const { services } = folder
   const now = await folder.getRow(record.id as number)
   const single = valueFields(fields).filter((field) => typeOf(field) !== 'recordset')
   const stored = withPickedIds(single, now)
@@ -36,17 +32,17 @@ export async function settleWithOthers(folder: Folder, { fields, record }: Saved
     return valueOfField(before, field) !== undefined && !isOwn
   })
   if (changed.length === 0) return undefined
-  const textOf = (field: (typeof fields)[number]) => displayText(field, valueOfField(now, field), vyxShell.getEnv().timezone) || 'nothing'
-  const lines = changed.map((field) => `${field.label}: ${textOf(field)}`)
+  const textOf = (field: (typeof fields)[number]) => fieldTexts(services, field, { folder, record: now })(valueOfField(now, field))
+  const lines = changed.map((field) => `${field.label}: ${textOf(field) || 'nothing'}`)
   const message = ['Somebody else has entered meanwhile:', ...lines, 'Whose shall be kept ?'].join('\n')
-  const keepsOwn = await dialogs.showChoice({ message, yes: 'Mine', no: 'Theirs' })
+  const keepsOwn = await services.dialogs.showChoice({ message, yes: 'Mine', no: 'Theirs' })
   if (keepsOwn === undefined) throw new Undecided(message)
   const settled = clone(userInput)
   for (const path of changed.map(fieldPath)) {
     deletePathFromObject(settled, `before.${path}`)
     if (!keepsOwn) deletePathFromObject(settled, path)
   }
-  const followed = changed.flatMap(({ id }) => followers[folder.ref.doctypeId]?.[id!] ?? [])
+  const followed = changed.flatMap(({ id }) => followedPicks[folder.ref.doctypeId]?.followers[id!] ?? [])
   const following = single.filter((field) => followed.includes(field.id!) && valueOfField(before, field) === undefined)
   const own = withPickedIds(following, toRaw(record))
   for (const field of following) {

@@ -1,10 +1,10 @@
 import type { BusinessDoctypes } from 'app/data/business-doctypes'
 import type { CompiledFields, FieldDef } from 'core/lib/vyx-doctypes'
 import { fieldPath } from 'core/utils/vyx-utility/records'
-import { createBilling } from './billed-customer'
 import { computedFigures } from './computed-figures'
 import { fillDefaults } from './default-values'
 import { completeFields, linksFirst } from './field-list'
+import { followedPicks } from './followed-picks'
 import type { FormFolder, Row } from './record-form'
 
 interface RulesOptions {
@@ -37,7 +37,7 @@ export function createFieldRules({ folder, context, query, inputs, overrideField
   let computed: ReadonlySet<string> = new Set()
   /** What changed since the fields were last asked for. */
   let lastEdits: Row = {}
-  const bill = doctypeId === 'invoices' ? createBilling() : undefined
+  const follow = followedPicks[doctypeId]?.begin()
 
   return {
     ask,
@@ -69,7 +69,7 @@ export function createFieldRules({ folder, context, query, inputs, overrideField
       if (!leftOut.includes('expr')) computed = computedFigures(definitions!)
     }
     const compute = () => void doctypes.evaluateFields(doctypeId, definitions!, evaluationInputs(record))
-    if (bill) bill(record, stored, compute)
+    if (follow) follow(record, stored, compute)
     else compute()
     return definitions!
   }
