@@ -21,10 +21,11 @@ async function guardDock(ask: Ask) {
   })
   const heads = { basicSalary: 12345, da: 1310, conveyance: 655, washing: 270, bonusPolicy: 'monthly' }
   const group = await create(ask, 'salarystructuregroups', '', { designation: [guard.id], ...heads })
+  const rates = { monthlyRate: 21700, from: at('2026-08-01'), oldRate: 20000 }
   const contract = await create(ask, 'contracts', 'Harbour', {
     customerId: [customer.id],
     contractPeriod: { min: at('2026-01-01'), max: at('2026-12-31') },
-    contractItems: [{ ...site, designation: [guard.id], shiftCode: 'E', qty: 1, monthlyRate: 21700, salarystructureGroupId: [group.id] }],
+    contractItems: [{ ...site, designation: [guard.id], shiftCode: 'E', qty: 1, ...rates, salarystructureGroupId: [group.id] }],
     serviceChargeRate: 8,
     professionalTaxPolicy: 'stateSlabs',
     lwfDeduction: true,

@@ -89,3 +89,20 @@ it('another number changes nothing in an invoice that was billed without a state
   form.write(field('invoiceNo'), '12')
   expect(billed(form)).toEqual(['Goa Mill', undefined, ['Former site'], 0, 180])
 })
+
+it('another GSTIN leaves a site that the customer has renamed since', () => {
+  const form = openInvoice({ invoiceItems: [line('Mill'), line('Former site')] })
+  form.write(field('cgstIn'), { id: 'Kerala Yard' })
+  expect(billed(form)).toEqual(['Kerala Yard', 'Kerala', ['Mill', 'Former site'], 0, 360])
+})
+
+it('a GSTIN can be taken out', () => {
+  const form = openInvoice({
+    customerId: port,
+    cgstIn: { id: 'Kerala Port' },
+    cBillingState: { id: 'Kerala' },
+    invoiceItems: [line('Port')],
+  })
+  form.write(field('cgstIn'), null)
+  expect(billed(form)[0]).toBe(undefined)
+})

@@ -24,12 +24,16 @@ export function createBilling() {
     const isOther = customerOf(invoice) !== customerOf(stored)
     if (!isOther && exchanged === stored) takeBack(invoice, stored)
     exchanged = isOther ? stored : undefined
-    if (!isOther && gstInOf(invoice) === gstInOf(stored)) return compute()
+    // Who takes the GSTIN out would find the customer's only one in its place again.
+    if (!isOther && [gstInOf(stored), undefined].includes(gstInOf(invoice))) return compute()
+    const sites = sitesIn(invoice)
     invoice.id = null
     try {
       compute()
     } finally {
       invoice.id = id
+      // Another GSTIN moves nobody, also where the customer has renamed a site since.
+      if (!isOther) setSites(invoice, sites)
     }
   }
 
@@ -44,9 +48,15 @@ export function createBilling() {
 
 /** Whoever picks the first customer again has everything as it was. */
 function takeBack(invoice: Invoice, stored: Invoice) {
-  const [now, before] = [valuesOf(invoice), clone(valuesOf(stored))]
-  Object.assign(now, { cgstIn: before.cgstIn, cBillingState: before.cBillingState })
-  const [lines, linesBefore] = [linesOf(now.invoiceItems), linesOf(before.invoiceItems)]
-  if (lines.length !== linesBefore.length) return
-  for (const [at, line] of lines.entries()) line.locationCode = linesBefore[at]!.locationCode
+  const before = clone(stored)
+  const { cgstIn, cBillingState } = valuesOf(before)
+  Object.assign(valuesOf(invoice), { cgstIn, cBillingState })
+  setSites(invoice, sitesIn(before))
+}
+
+const sitesIn = (invoice: Invoice) => linesOf(valuesOf(invoice).invoiceItems).map(({ locationCode }) => locationCode)
+
+function setSites(invoice: Invoice, sites: ReturnType<typeof sitesIn>) {
+  const lines = linesOf(valuesOf(invoice).invoiceItems)
+  if (lines.length === sites.length) for (const [at, line] of lines.entries()) line.locationCode = sites[at]
 }

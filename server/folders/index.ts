@@ -7,6 +7,7 @@ import { addressBook } from './address-book'
 import { businessPolicy } from './business-policy'
 import { employees } from './employees'
 import type { FolderWork } from './folder-work'
+import { invoices } from './invoices'
 import { attendance, leaves } from './leaves'
 import { partners } from './partners'
 
@@ -17,6 +18,7 @@ const works: Record<string, FolderWork> = {
   addressbook: addressBook,
   attendance,
   leaves,
+  invoices,
   businesspolicy: businessPolicy,
 }
 

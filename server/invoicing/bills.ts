@@ -8,7 +8,7 @@ import { linesOf, markOf } from './charges'
 import type { BilledMonth } from './contract-month'
 import { partiesOf } from './parties'
 import type { InvoiceQuestion } from './question'
-import { linesWithSite, repricedSince, unbilledIn } from './unbilled'
+import { repricedSince, sitesOf, unbilledIn } from './unbilled'
 import { type Work, workDone, workExpected } from './work'
 
 export interface Bill {
@@ -58,21 +58,21 @@ export function billsOf(found: BilledMonth, duties: AllocationDuty[], question: 
 
   /** One without any site stands for the whole contract. */
   function isFor(invoice: RecordOf<'invoices'>, site: string) {
-    const sites = linesWithSite(invoice).map(({ locationCode }) => locationCode!.id)
+    const sites = sitesOf(invoice, contract)
     return !sites.length || sites.some((billed) => partiesAt(billed).key === partiesAt(site).key)
   }
 }
 
 /** Invoices that a run made for sites where nobody worked, as the attendance stands now. */
 export function withoutWork(
-  { invoices }: BilledMonth,
+  { invoices, contract }: BilledMonth,
   duties: AllocationDuty[],
   { expected, isArrear, cgstIn }: InvoiceQuestion,
 ): RecordOf<'invoices'>[] {
   if (expected || isArrear || cgstIn) return []
   const worked = new Set(duties.filter(({ days }) => days.some(({ kind }) => kind === 'work')).map(({ sheet }) => sheet.locationCode))
   return invoices.filter((invoice) => {
-    const sites = linesWithSite(invoice).map(({ locationCode }) => locationCode!.id)
+    const sites = sitesOf(invoice, contract)
     const wasMade = invoice.attributes.billedItems && !valuesOf(invoice).expectedAttendance
     return wasMade && sites.length > 0 && !sites.some((site) => worked.has(site))
   })

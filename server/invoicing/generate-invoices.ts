@@ -10,7 +10,7 @@ import type { StreamedRun } from 'server/txns/txn-run'
 import { type Bill, billsOf, withoutWork } from './bills'
 import { type BilledMonth, readMonth } from './contract-month'
 import { type InvoiceQuestion, invoiceQuestion } from './question'
-import { lostIn, numberOf, outdated } from './unbilled'
+import { daysOn, lostIn, numberOf, outdated } from './unbilled'
 
 /** Read together, while others wait. */
 const peopleAtOnce = 30
@@ -63,12 +63,14 @@ async function billContract(inFirm: InFirm, question: InvoiceQuestion, id: numbe
     }
     const { duties, lost } = await readDuties(inFirm, found, question)
     const { bills, unbilled } = billsOf(found, duties, question)
-    for (const bill of bills) await makeInvoice(bill)
+    const isMore = daysOn(found.invoices.map(valuesOf)) > daysOn(bills.map(({ values }) => values))
+    const wasBilled = isMore && !question.cgstIn && lost.some(({ beforeJoining }) => beforeJoining)
+    for (const bill of bills) await makeInvoice(bill, found.contract, wasBilled)
     const idle = withoutWork(found, duties, question).map(numberOf)
-    made.outcomes.push(
-      ...idle.map((no) => ({ title, status: `Invoice ${no} exists`, err: 'There is no work for it any more. Delete it.' })),
-    )
-    const lostDays = question.isArrear ? [] : lostIn(lost, found.timezone)
+    const advice = wasBilled ? {} : { err: 'There is no work for it any more. Delete it.' }
+    made.outcomes.push(...idle.map((no) => ({ title, status: `Invoice ${no} exists`, ...advice })))
+    const unheld = lost.filter(({ beforeJoining }) => !(wasBilled && beforeJoining))
+    const lostDays = question.isArrear ? [] : lostIn(unheld, found.timezone)
     made.outcomes.push(...[...unbilled, ...lostDays].map((err) => ({ title, status: 'Not billed', err })))
     if (!made.outcomes.length && !found.month && !question.contractIds) return made
   } catch (failure) {
@@ -77,9 +79,10 @@ async function billContract(inFirm: InFirm, question: InvoiceQuestion, id: numbe
   if (!made.outcomes.length) made.outcomes.push({ title, status: 'Nothing to bill' })
   return made
 
-  async function makeInvoice({ known, repriced, ...bill }: Bill) {
+  /** `wasBilled`: somebody has left and come back. By his new date of joining days before do not count, but they were worked. */
+  async function makeInvoice({ known, repriced, ...bill }: Bill, contract: BilledMonth['contract'], wasBilled: boolean) {
     if (known) {
-      const err = [outdated(known, bill.values), repriced].filter(Boolean).join(' ')
+      const err = [!wasBilled && outdated(known, bill.values, contract), repriced].filter(Boolean).join(' ')
       return made.outcomes.push({ title, status: `Invoice ${numberOf(known)} exists`, ...(err && { err }) })
     }
     try {

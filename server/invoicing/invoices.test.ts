@@ -265,6 +265,18 @@ describe.each(testEngines)('invoices on %s', (engine) => {
     ])
   })
 
+  it('stay when somebody on them has left and come back', async () => {
+    const contract = await works.contract()
+    await man(contract, '2026-03-01', '2026-03-31')
+    const alone = await works.contract()
+    const back = [await man(contract, '2026-03-01', '2026-03-31'), await man(alone, '2026-03-01', '2026-03-31')]
+    const run = () => works.bill('03', { contractId: [contract, alone] })
+    await run()
+    for (const guard of back) await works.boss.apply('employees', 'edit', guard, { dateOfJoining: day('2026-04-05') })
+    const numbers = [...(await works.invoices(contract)), ...(await works.invoices(alone))].map(({ invoiceNo }) => invoiceNo)
+    expect(await run()).toEqual(numbers.map((no) => ({ title: 'Harbour', status: `Invoice ${no} exists` })))
+  })
+
   it('say when the rates of the contract have changed since, and when the work is gone', async () => {
     const contract = await works.contract()
     const guard = await man(contract, '2026-07-01', '2026-07-31')
@@ -287,6 +299,87 @@ describe.each(testEngines)('invoices on %s', (engine) => {
     const [allocation] = await works.boss.list('allocation', { attributes: { customFields: { employeeId: [guard] } } })
     await works.boss.apply('allocation', 'delete', allocation.id)
     expect(await run()).toEqual([{ ...known, err: 'There is no work for it any more. Delete it.' }])
+  })
+
+  it('are not made a second time when one was corrected to another customer', async () => {
+    const customer = (name: string, locationCode: string, gstIn: string) =>
+      make(
+        works.boss,
+        'partners',
+        {
+          locationItems: [{ locationCode, state: 'Maharashtra' }],
+          gstInItems: [{ gstIn, locationCode: [locationCode], state: 'Maharashtra' }],
+          shiftItems: [{ locationCode, shiftCode: 'E', inTime: '0360', outTime: '0840' }],
+        },
+        { name },
+      )
+    const [port, sister] = [await customer('Port', 'Dock 4', '27PORT'), await customer('Sister', 'Office', '27SISTER')]
+    const contract = await works.contract({ customerId: [port] })
+    await man(contract, '2026-07-01', '2026-07-31')
+    await works.bill('07', { contractId: [contract] })
+    const [{ id, attributes }] = await works.boss.list('invoices', { attributes: { customFields: { contractId: [contract] } } })
+    // As the form does it, which gives the lines the only site of the new customer.
+    const invoiceItems = attributes.customFields.invoiceItems.map((line: Values) => ({
+      ...line,
+      designation: [works.guard],
+      locationCode: 'Office',
+    }))
+    await works.boss.apply('invoices', 'edit', id, { customerId: [sister], cgstIn: '27SISTER', invoiceItems })
+    const status = `Invoice ${attributes.customFields.invoiceNo} exists`
+    expect(await works.bill('07', { contractId: [contract] })).toEqual([{ title: 'Port', status }])
+    expect(await works.invoices(contract)).toHaveLength(1)
+  })
+
+  it('follow another customer also when several are corrected at once', async () => {
+    const { boss, guard } = works
+    const customer = (name: string, state: string) => {
+      const place = { locationCode: `${name} Gate`, gstIn: `GST ${name}`, state }
+      return make(boss, 'partners', { locationItems: [place], gstInItems: [place] }, { name })
+    }
+    const [near, far] = [await customer('Near', 'Maharashtra'), await customer('Far', 'Kerala')]
+    const bill = (customerId: number, cgstIn: string, cBillingState: string) =>
+      make(boss, 'invoices', {
+        cgstIn,
+        cBillingState,
+        month: '05',
+        year: '2026',
+        workingDays: 31,
+        customerId: [customerId],
+        invoiceItems: [{ designation: [guard], qty: 1, dailyRate: 1000, attendanceDays: 10 }],
+      })
+    const ids = [await bill(near, 'GST Near', 'Maharashtra'), await bill(far, 'GST Far', 'Kerala')]
+    const billed = async () =>
+      (await boss.list('invoices', { id: ids })).map(({ attributes: { customFields } }: any) => {
+        const { cgstIn, cBillingState, cgstAmt, igstAmt } = customFields
+        return [cgstIn?.id, cBillingState?.id, cgstAmt, igstAmt]
+      })
+    await boss.apply('invoices', 'edit', ids, { customerId: [near] })
+    expect(await billed()).toEqual(Array(2).fill(['GST Near', 'Maharashtra', 900, 0]))
+    await boss.apply('invoices', 'edit', ids, { customerId: [far], cgstIn: 'GST Far' })
+    expect(await billed()).toEqual(Array(2).fill(['GST Far', 'Kerala', 0, 1800]))
+  })
+
+  it('follow another GSTIN of the same customer, and keep a site that he has renamed since', async () => {
+    const { boss, guard } = works
+    const places = ['Mill', 'Yard', 'Shed'].map((locationCode, at) => {
+      const state = at === 1 ? 'Kerala' : 'Maharashtra'
+      return { locationCode, state, gstIn: `GST ${locationCode}` }
+    })
+    const mill = await make(boss, 'partners', { locationItems: places, gstInItems: places }, { name: 'Mill' })
+    const id = await make(boss, 'invoices', {
+      ...{ month: '05', year: '2026', workingDays: 31, customerId: [mill], cgstIn: 'GST Mill', cBillingState: 'Maharashtra' },
+      invoiceItems: [{ designation: [guard], qty: 1, dailyRate: 1000, attendanceDays: 10, locationCode: 'Shed' }],
+    })
+    const renamed = places.map((place) => ({ ...place, locationCode: place.locationCode.replace('Shed', 'Hall') }))
+    expect(await boss.apply('partners', 'edit', mill, { locationItems: renamed, gstInItems: renamed })).toMatchObject([{ id: mill }])
+    const [{ attributes }] = await boss.apply('invoices', 'edit', id, { cgstIn: 'GST Yard' })
+    expect(attributes.customFields).toMatchObject({
+      cBillingState: { id: 'Kerala' },
+      igstAmt: 1800,
+      invoiceItems: [{ locationCode: { id: 'Shed' } }],
+    })
+    const [without] = await boss.apply('invoices', 'edit', id, { cgstIn: null })
+    expect(without.attributes.customFields.cgstIn ?? null).toBeNull()
   })
 
   it('stay as they are when the contract is renewed from a later day', async () => {

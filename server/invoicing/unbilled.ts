@@ -14,9 +14,19 @@ interface Line {
 export const linesWithSite = (invoice: RecordOf<'invoices'>) =>
   (valuesOf(invoice).invoiceItems ?? []).filter(({ locationCode }) => locationCode)
 
+/** Somebody has corrected it to another customer. Its lines then name his sites, which tell nothing about the contract. */
+const billsAnother = (invoice: RecordOf<'invoices'>, contract: RecordOf<'contracts'>) =>
+  idOf(valuesOf(invoice).customerId) !== idOf(valuesOf(contract).customerId)
+
+/** The sites of the contract that an invoice is for. Where its lines do not tell, what the run has billed does. */
+export function sitesOf(invoice: RecordOf<'invoices'>, contract: RecordOf<'contracts'>): string[] {
+  const named = billsAnother(invoice, contract) ? [] : linesWithSite(invoice).map(({ locationCode }) => locationCode!.id)
+  return named.length ? named : ((invoice.attributes.billedItems ?? []) as string[]).flatMap((mark) => JSON.parse(mark)[0] ?? [])
+}
+
 /** Work that no invoice holds, in sentences that say what to do about it. `known` is the invoice that was made before. */
 export function unbilledIn(works: Work[], contract: RecordOf<'contracts'>, known?: RecordOf<'invoices'>): string[] {
-  const billed = known && linesWithSite(known)
+  const billed = known && !billsAnother(known, contract) ? linesWithSite(known) : undefined
   const lacks = ({ item, locationCode, designation }: Work) => {
     if (!item || !hasRate(item, contract)) return `Contract ${contract.id} has no ${item ? 'rate' : 'line'} for`
     const isBilled = (line: NonNullable<typeof billed>[number]) =>
@@ -37,8 +47,12 @@ export function unbilledIn(works: Work[], contract: RecordOf<'contracts'>, known
 }
 
 /** Attendance may have changed since the invoice was made. */
-export function outdated(known: RecordOf<'invoices'>, { invoiceItems }: FieldsOf<'invoices'>): string | undefined {
-  if (valuesOf(known).expectedAttendance) return undefined
+export function outdated(
+  known: RecordOf<'invoices'>,
+  { invoiceItems }: FieldsOf<'invoices'>,
+  contract: RecordOf<'contracts'>,
+): string | undefined {
+  if (valuesOf(known).expectedAttendance || billsAnother(known, contract)) return undefined
   const placeOf = ({ locationCode, designation }: Line) => JSON.stringify([idOf(locationCode), idOf(designation)])
   const isWork = ({ description }: Line) => description !== escalation
   const due = grouped((invoiceItems ?? []).filter(isWork), placeOf)
@@ -52,6 +66,12 @@ export function outdated(known: RecordOf<'invoices'>, { invoiceItems }: FieldsOf
     return figures ? [`${figures} for ${firstPicked(designation)?.name ?? 'work'} at ${locationCode!.id}`] : []
   })
   return places.length ? `It has ${places.join(', ')}. Delete it and run again.` : undefined
+}
+
+/** The days of work on some invoices. */
+export function daysOn(invoices: { invoiceItems?: (Line & { attendanceDays?: number | null })[] | null }[]): number {
+  const lines = invoices.flatMap(({ invoiceItems }) => invoiceItems ?? []).filter(({ description }) => description !== escalation)
+  return roundMoney(sumOf(lines, ({ attendanceDays }) => attendanceDays ?? 0))
 }
 
 const placeOfMark = (mark: string) => JSON.stringify(JSON.parse(mark).slice(0, 3))

@@ -14,6 +14,8 @@ export interface LostDays {
   /** The mistake as a sentence. It takes who it is about: "he is", or "3 people are". */
   why(who: string): string
   days: Date[]
+  /** He was on duty before he joined, as by his record does who has left and come back. */
+  beforeJoining?: boolean
 }
 
 /** `duties` are those of the same people: what counts under another contract at the same time is not lost. */

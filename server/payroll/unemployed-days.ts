@@ -26,6 +26,7 @@ export function daysUnemployed(contract: DeployedContract, deployment: Deploymen
       contractId: contract.contractRow.id,
       why: () => why!,
       days: some.map(({ day }) => day),
+      beforeJoining: isBeforeJoining(some[0]),
     }))
   })
 }
@@ -61,11 +62,16 @@ function isApart({ min, max }: Run, { creationDate }: RecordOf<'allocation'>, em
   return Boolean(dateOfLeaving && creationDate && min > dateOfLeaving && creationDate > dateOfLeaving)
 }
 
+function isBeforeJoining({ employee, day }: Presence): boolean {
+  const { dateOfJoining } = valuesOf(employee)
+  return Boolean(dateOfJoining) && day < new Date(dateOfJoining!)
+}
+
 function whyUnemployed({ employee, day }: Presence, timezone: string): string | undefined {
   const { dateOfJoining, dateOfLeaving } = valuesOf(employee)
   const written = (date: string) => formatBusinessDate(date, 'dd-MM-yyyy', timezone)
-  if (dateOfJoining && day < new Date(dateOfJoining)) {
-    return `${nameOf(employee!)} joined on ${written(dateOfJoining)}, but is on duty before. Correct "Date of Joining".`
+  if (isBeforeJoining({ employee, day })) {
+    return `${nameOf(employee!)} joined on ${written(dateOfJoining!)}, but is on duty before. Correct "Date of Joining".`
   }
   if (dateOfLeaving && day > new Date(dateOfLeaving)) {
     return `${nameOf(employee!)} left on ${written(dateOfLeaving)}, but is on duty later. Correct "Date of Leaving".`

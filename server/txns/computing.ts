@@ -95,14 +95,18 @@ export async function runActions(txn: RecordRun, row: RecordRow, input: Record<s
   return { ...changed, txnDate: (date && dateOf(folder, date, subject.record.txnDate)) ?? row.txnDate }
 }
 
-/** Lets the folder's texts compute their fields. The fields then tell what is locked, hidden and invalid. */
-export async function computeFields(txn: RecordRun, row: RecordRow, fields: FieldDef[]): Promise<RecordRow> {
+/**
+ * Lets the folder's texts compute their fields. The fields then tell what is locked, hidden and invalid. With `isAnew` the texts find
+ * the record like a new one.
+ */
+export async function computeFields(txn: RecordRun, row: RecordRow, fields: FieldDef[], isAnew = false): Promise<RecordRow> {
   const computed = computedFields(txn.folder)
   const results = txn.folder.fields.filter((field) => computed.has(fieldId(field)))
   allowFor(txn.folder.args, 1, 'changed')
   let current = row
   for (let pass = 1; pass <= mostPasses; pass++) {
-    const record = await wholeRecord(txn, current)
+    const whole = await wholeRecord(txn, current)
+    const record = isAnew ? ({ ...whole, id: null } as unknown as StoredRecord) : whole
     evaluate(txn, fields, record)
     if (!results.length) return current
     const next = withValues(txn, current, record, results)

@@ -11,7 +11,7 @@ import { fieldId } from 'server/records/folder-plan'
 import { picksIn } from 'server/records/records'
 import { inTurns } from 'server/records/rule-budget'
 import type { StoredRecord } from 'server/records/stored-record'
-import type { Attributes, RecordRow } from 'server/records/tables'
+import type { Attributes, RecordRow, RowChange } from 'server/records/tables'
 import { columnsOf, isEmpty, labelOf, pickedFolder, refuseTooLong, shortened } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 import { computeFields, formFields, judgeFields, runActions, subjectOf, wholeRecord, withDefaults } from './computing'
@@ -76,11 +76,20 @@ async function editRecord(txn: RecordRun, before: RecordRow, inputFields: FieldD
   let row = withGiven(mergeChanges(before, joined), given)
   row = await dropComputed(txn, { fields, posted, before, after: row })
   row = await runActions(txn, row, txn.input)
-  row = await computeFields(txn, row, fields)
+  row = await computeFields(txn, await withFilledAnew(txn, fields, { before, after: row }), fields)
   const change = { fields, posted, before, after: row }
   await refuseLocked(txn, change)
   await refuseInvalid(txn, change)
   return row
+}
+
+async function withFilledAnew(txn: RecordRun, fields: FieldDef[], change: RowChange): Promise<RecordRow> {
+  const { after } = change
+  const ids = txn.system.workOf(txn.folder).filledAnew?.(change) ?? []
+  if (!ids.length) return after
+  const filled = valuesOf(await computeFields(txn, after, fields, true))
+  const customFields = { ...valuesOf(after), ...Object.fromEntries(ids.map((id) => [id, filled[id]])) }
+  return { ...after, attributes: { ...after.attributes, customFields } }
 }
 
 /** A step stores what it assigns and the input that it asks for. Nothing else is computed: prices may have changed since. */
