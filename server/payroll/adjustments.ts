@@ -26,18 +26,21 @@ interface LoanDue {
  */
 export function loanDue(loans: RecordOf<'advance'>[], repaid: Map<number, number>, month: PayMonth): LoanDue {
   const now = monthNumber(month)
-  const open = loans
+  const all = loans
     .map((loan) => ({ loan, begins: monthIn(valuesOf(loan)) }))
     .sort((a, b) => a.begins - b.begins || a.loan.id - b.loan.id)
     .map(({ loan, begins }): OpenLoan => {
       const { emi = 0, advance = 0 } = valuesOf(loan)
       return { begins, emi, owed: advance }
     })
-    .filter(({ begins }) => begins <= now)
-  const months = [...repaid].filter(([at]) => at < now).sort(([a], [b]) => a - b)
-  for (const [at, amount] of months) repay(open, amount, at)
-  const due = roundMoney(sumOf(open, instalment))
+  const open = all.filter(({ begins }) => begins <= now)
+  const months = [...repaid].sort(([a], [b]) => a - b)
+  for (const [at, amount] of months) if (at < now) repay(open, amount, at)
+  // Who is paid late for a month may have repaid the rest in the months after it.
+  const left = all.map((loan) => ({ ...loan }))
+  for (const [at, amount] of months) if (at > now) repay(left, amount, at)
   const owedIn = (loans: OpenLoan[]) => sumOf(loans, ({ owed }) => Math.max(owed, 0))
+  const due = roundMoney(Math.min(sumOf(open, instalment), owedIn(left)))
   return { due, later: roundMoney(owedIn(open) - due), unplanned: roundMoney(owedIn(open.filter(({ emi }) => emi <= 0))) }
 }
 

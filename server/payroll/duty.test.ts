@@ -153,6 +153,11 @@ describe.each<[string, Case]>([
   })
 })
 
+it.each(policies)('who comes for overtime alone has the payroll days of all others: %s', (policy) => {
+  const given: Case = { policy, holidays: [5, 26] }
+  expect(dutyIn({ ...given, spans: [[3, 7]], run: { shiftType: 'overtime' } }).payrollDays).toBe(dutyIn(given).payrollDays)
+})
+
 it('staff that joins within the month has its payroll days as well', () => {
   const businessRow = record(3, { payrollDaysPolicy: 'daysOfMonthExceptWeeklyRestDaysAndHolidays' })
   const deployment = { month: '08', year: '2026', timezone: '+05:30', businessRow, holidays: { [day('2026-08-05')]: {} }, contracts: [] }

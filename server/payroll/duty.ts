@@ -162,7 +162,9 @@ const isHoliday = ({ day }: Entry) => day.projectedAttType === 'H'
  */
 function offDaysApart(days: [string, Entry[]][], holidays: Deployment['holidays']): Record<'rest' | 'holiday', number> {
   const apart = { rest: 0, holiday: 0 }
-  let post = days.flatMap(([, entries]) => entries.find(isRegular) ?? [])[0]
+  const all = days.flatMap(([, entries]) => entries)
+  // Who comes for overtime alone has no other post.
+  let post = all.find(isRegular) ?? all[0]
   if (!post) return apart
   for (const [dtString, entries] of days) {
     const regular = entries.find(isRegular)

@@ -1,5 +1,9 @@
 /** The run that pays everybody for a month. It works in short transactions, and its answer tells how far it has come. */
-import { valuesOf } from 'core/utils/vyx-utility/record-values'
+
+import type { RecordOf } from 'core/brxl/records'
+import { formatBusinessDate } from 'core/utils/vyx-template/business-date'
+import { vyxUtility } from 'core/utils/vyx-utility'
+import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { toldApart } from 'core/utils/vyx-utility/told-apart'
 import { shortRecord } from 'server/records/short-record'
 import { Refusal } from 'server/refusal'
@@ -9,7 +13,7 @@ import type { StreamedRun } from 'server/txns/txn-run'
 import { storeSheets } from './attendance-sheets'
 import { stillAllocated } from './left-out'
 import { nameOf } from './names'
-import type { PayMonth } from './pay-month'
+import { monthNumber, monthOfNumber, monthTitle, type PayMonth } from './pay-month'
 import { type PayRules, readPayRules } from './pay-rules'
 import { findPayees, type PayeeGroup, readPayees } from './payees'
 import { payslipsOf } from './payslip'
@@ -27,13 +31,20 @@ export function generatePayroll(run: StreamedRun): AsyncIterable<unknown> {
   return runInFirm('payroll', run, async (inFirm, tell) => {
     const { people, terms } = await inFirm(async (firm) => ({
       people: await findPayees(firm, month, choice),
-      terms: { month, rulesOf: await readPayRules(firm, system.doctypes, folder.args), office: await readOffice(firm) },
+      terms: {
+        month,
+        rulesOf: await readPayRules(firm, system.doctypes, folder.args),
+        office: await readOffice(firm),
+        timezone: firm.timezone,
+        groups: new Map(),
+      },
     }))
     await tell({ index: String(people.length) })
 
     const outcomes: [employee: number, outcome: Outcome][] = []
     let done = 0
     for (const ids of blocks(people, readAtOnce)) await payGroup(ids)
+    outcomes.push(...changedSalaries(terms))
     const titles = toldApart(outcomes.map(([id, { title }]) => ({ id, text: title })))
     await tell(resultOf(outcomes.map(([, outcome], at) => ({ ...outcome, title: titles[at] }))))
 
@@ -64,6 +75,22 @@ interface PayTerms {
   month: PayMonth
   rulesOf: (month: PayMonth) => PayRules
   office: Office
+  timezone: string
+  /** The salary groups by which people were paid. */
+  groups: Map<number, RecordOf<'salarystructuregroups'>>
+}
+
+/** A group has no month from which it holds: who raises it in April and then pays March pays March by it as well. */
+function changedSalaries({ month, timezone, groups }: PayTerms): [group: number, outcome: Outcome][] {
+  const next = monthOfNumber(monthNumber(month) + 1)
+  const monthEnd = vyxUtility.getFirstDateOfMonth(next.month, next.year, timezone)
+  const isBefore = (time: string | null | undefined) => Boolean(time) && new Date(time!) < monthEnd
+  const changed = [...groups.values()].filter(({ creationDate, lastModified }) => isBefore(creationDate) && !isBefore(lastModified))
+  return changed.map(({ id, lastModified, attributes }) => {
+    const when = formatBusinessDate(lastModified, 'dd-MM-yyyy', timezone)
+    const err = `Salary Structure Group ${id} was changed on ${when}, and ${monthTitle(month)} is paid by it as well. If it rose later, enter the old amounts and run again.`
+    return [id, { title: firstPicked(attributes.customFields.designation)?.name ?? String(id), status: 'To check', err }]
+  })
 }
 
 /** Staff without a contract is insured as the profile of the business says, in the district of its head office. */
@@ -95,7 +122,7 @@ async function payBlock(inFirm: InFirm, terms: PayTerms, group: PayeeGroup, ids:
 
 type Result = Draft[] | Stored
 
-function compute({ month, rulesOf, office }: PayTerms, { payees, deleted, faults }: PayeeGroup, id: number): Result {
+function compute({ month, rulesOf, office, groups }: PayTerms, { payees, deleted, faults }: PayeeGroup, id: number): Result {
   const payee = payees.get(id)
   if (!payee) {
     return deleted.has(id) ? notPaid(deleted.get(id)!, new Refusal(422, stillAllocated)) : { outcomes: [], records: [] }
@@ -103,7 +130,9 @@ function compute({ month, rulesOf, office }: PayTerms, { payees, deleted, faults
   try {
     const fault = faults.get(id) ?? payee.duty?.allocations.find((allocation) => allocation.fault)?.fault
     if (fault) throw new Refusal(422, fault)
-    return payslipsOf(payee, month, rulesOf, office)
+    const drafts = payslipsOf(payee, month, rulesOf, office)
+    for (const group of drafts.flatMap((draft) => draft.groups ?? [])) groups.set(group.id, group)
+    return drafts
   } catch (failure) {
     return notPaid(nameOf(payee.employee), failure)
   }

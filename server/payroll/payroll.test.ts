@@ -265,6 +265,15 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     expect(taken).toEqual([2300, 500, 2300, 800, 0, 0])
   })
 
+  it('takes back no more than was lent when a month is paid after the next one', async () => {
+    const debtor = await works.hire('Paid Late')
+    await works.allocate(debtor, '2027-02-01')
+    await works.boss.apply('advance', 'create', null, { employeeId: [debtor], month: '02', year: '2027', advance: 5000, emi: 2000 })
+    for (const month of ['02', '04', '03', '03', '05']) await works.pay(month, '2027', { employeeId: [debtor] })
+    const taken = ['02', '03', '04', '05'].map(async (month) => (await works.payslip(debtor, month, { year: '2027' })).advance)
+    expect(await Promise.all(taken)).toEqual([2000, 1000, 2000, 0])
+  })
+
   it('never takes more than was earned, and says what is still owed', async () => {
     const poor = await works.hire('Poor')
     await works.allocate(poor, '2026-09-01', '2026-09-01')

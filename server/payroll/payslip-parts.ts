@@ -40,6 +40,8 @@ export interface Draft {
   bonusEarned?: Record<string, number>
   /** What could not be deducted, because the pay is too small. */
   notes: string[]
+  /** The salary groups that it was computed by. */
+  groups?: RecordOf<'salarystructuregroups'>[]
 }
 
 export const totalOf = (earned: ValuesOf<'payslips'>) => roundMoney(earningsOf({ amounts: earned }))

@@ -67,6 +67,7 @@ function regularPayslip(payee: Payee, rules: PayRules, office: Office): Draft {
   const amounts = { ...noAmounts, ...earned, ...fund, ...insurance, ...deducted }
   return {
     notes,
+    groups: works.flatMap(({ group }) => group ?? []),
     bonusEarned,
     values: {
       ...amounts,

@@ -27,6 +27,8 @@ export interface Work {
   amounts: SalaryLine
   /** The bonus of this month, whenever it is paid. */
   ownBonus: number
+  /** What he is paid by, where he has no salary of his own. */
+  group?: RecordOf<'salarystructuregroups'>
 }
 
 type SalaryValues = ValuesOf<'salarystructure'>
@@ -49,7 +51,8 @@ function workAt(allocations: AllocationDuty[], duty: Duty, own: SalaryValues | u
   const days = allocations.flatMap((allocation) => allocation.days)
   const designation = (alcRow?.attributes.customFields ?? duty.employee.attributes.customFields).designation?.[0]
   const items = itemsAt(contract?.contractRow, sheet.locationCode, sheet.designation, mostFrequent(days.map(({ shiftCode }) => shiftCode)))
-  const salary = own ?? items.find((item) => item.salarystructureGroupId?.length)?.salarystructureGroupId?.[0].attributes.customFields
+  const group = own ? undefined : items.find((item) => item.salarystructureGroupId?.length)?.salarystructureGroupId?.[0]
+  const salary = own ?? group?.attributes.customFields
   const place = [designation?.name, contract && `at ${sheet.locationCode}`].filter(Boolean).join(' ')
   if (!salary) throw new Refusal(422, `No salary${place && ` for ${place}`}. Enter it in "Salary Structure".`)
   const workingDays = payrollDaysOf(allocations[0], duty)
@@ -70,6 +73,7 @@ function workAt(allocations: AllocationDuty[], duty: Duty, own: SalaryValues | u
     workingDays,
     fullMonth: isMonthly ? rates : (Object.fromEntries(heads.map((head) => [head, roundMoney(rates[head] * workingDays)])) as Heads),
     ownBonus: earned(bonus),
+    group,
     amounts: {
       locationCode: contract && sheet.locationCode,
       workingHrs: salary.workingHrs || sheet.contractHrs,
