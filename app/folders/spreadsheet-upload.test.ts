@@ -29,19 +29,19 @@ async function begin(answers: { total?: unknown[]; lines?: unknown[]; upload?: (
 }
 
 test('the result grows until its end, which counts however long nothing came', async () => {
-  const lines = [{ id: 7, msg: 'Row 2: Asha' }, { msg: 'Row 3: no' }]
+  const lines = [{ id: 7, msg: 'Row 2: Asha' }, { msg: 'Row 3: no' }, { msg: 'Row 4: imported already' }]
   const silence = Array.from({ length: 9 }, () => lines)
   const { state, pass } = await begin({
-    total: [[], [{ total: 3 }]],
+    total: [[], [{ total: 4 }]],
     lines: [[], ...silence, [...lines, { EOF: true, error: 'Interrupted.' }]],
   })
   await pass(6)
-  expect(state).toMatchObject({ total: 3, successful: 1, failed: 1, remain: 1, isBusy: true })
+  expect(state).toMatchObject({ total: 4, successful: 2, failed: 1, remain: 1, isBusy: true })
   await pass(40)
   expect(state.isBusy).toBe(false)
   await pass(5)
-  expect(state.lines.map(({ msg }) => msg)).toEqual(['Row 2: Asha', 'Row 3: no', 'Interrupted.'])
-  expect(state).toMatchObject({ successful: 1, failed: 1, remain: 1 })
+  expect(state.lines.map(({ msg }) => msg)).toEqual([...lines.map(({ msg }) => msg), 'Interrupted.'])
+  expect(state).toMatchObject({ successful: 2, failed: 1, remain: 1 })
 })
 
 test.each([
@@ -54,4 +54,25 @@ test.each([
   await pass(seconds)
   expect(state).toMatchObject({ lines: [{ msg: message }], isBusy: false })
   expect(uploads()).toBe(count)
+})
+
+test('an upload begins although a colleague has filled a folder that is not for this person', async () => {
+  let isFirst = true
+  const upload = () => {
+    isFirst = false
+    return {}
+  }
+  const refused = () => Promise.reject(new RequestError('You may not run "Upload Data" in "Employees".', 403))
+  const { services, asked } = await startApp({
+    answers: {
+      '/upload/getUploadResult': () => (isFirst ? refused() : [{ total: 1 }]),
+      '/upload/uploadData/partners': upload,
+      '/common/deleteProgressMessage': refused,
+    },
+  })
+  const { state, start } = createSpreadsheetUpload(folderService(services, folderRef('partners')), () => {})
+  await start(workbook)
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(asked.filter(({ route }) => route.startsWith('/upload/uploadData'))).toHaveLength(1)
+  expect(state.total).toBe(1)
 })

@@ -2,7 +2,7 @@
 
 import { listName } from 'app/data/folder-ref'
 import type { Folder } from 'app/data/folder-service'
-import { readTimeout } from 'app/data/http'
+import { type RequestError, readTimeout } from 'app/data/http'
 import type { PendingMediaFile } from 'app/data/media-files'
 import { reactive } from 'vue'
 
@@ -11,6 +11,9 @@ export interface ResultLine {
   id?: number
   msg: string
 }
+
+/** Also of a line that an earlier upload has made a record of: nobody has to do anything about it. */
+export const isDone = ({ id, msg }: ResultLine) => Boolean(id) || msg.endsWith(': imported already')
 
 type ServerLine = ResultLine & { EOF?: boolean; error?: string }
 
@@ -67,13 +70,19 @@ export function createSpreadsheetUpload({ ref, services }: Folder, refuseFormat:
   async function start(files: PendingMediaFile[] | null | undefined) {
     state.isBusy = true
     try {
-      const running = await resultOf<ServerLine>(ofLines)
+      const running = await resultOf<ServerLine>(ofLines).catch(noneForUs)
       if (running.length > 0 && !running.at(-1)!.EOF) return refuse('Previous upload file still in process try after same time !!')
       await upload(files?.[0])
     } catch (failure) {
       dialogs.showAlert(failure as Error)
       state.isBusy = false
     }
+  }
+
+  /** The last upload went into a folder that is not for him. The server lets only one run at a time, and says so. */
+  function noneForUs(failure: RequestError): ServerLine[] {
+    if (failure.status === 403) return []
+    throw failure
   }
 
   /** The next question waits for this one. */
@@ -164,7 +173,7 @@ export function createSpreadsheetUpload({ ref, services }: Folder, refuseFormat:
     }
     idlePolls++
     if (lines.length === 0 && !end) return
-    const successful = lines.filter((line) => line.id).length
+    const successful = lines.filter(isDone).length
     const failed = lines.length - successful
     Object.assign(state, { successful, failed, remain: Number(state.total) - lines.length })
     state.lines = end?.error ? [...lines, { msg: end.error }] : lines

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { cellText, findChoice } from './cells'
+import { cellText, findChoice, readCell } from './cells'
 
 it.each([
   ['08', '08'],
@@ -18,4 +18,25 @@ it.each([
 it('a time alone has no day', () => {
   expect(cellText(new Date('1899-12-30T21:59:59.999Z'))).toBe('22:00')
   expect(cellText(new Date('2026-08-05T00:00:00Z'))).toBe('05-08-2026')
+})
+
+it.each([
+  ['05-04-26', '2026-04-05'],
+  ['5 Apr 88', '1988-04-05'],
+  ['05-04-2026 00:00:00', '2026-04-05'],
+])('"%s" is a date', (text, day) => {
+  expect(readCell(text, { id: 'joined', type: 'date' })).toBe(day)
+})
+
+it('a period without blanks keeps its end', () => {
+  const period = { id: 'period', label: 'Period', type: 'range', rangeType: 'date' } as const
+  expect(readCell('01/04/2026-31/03/2027', period)).toEqual({ min: '2026-04-01', max: '2027-03-31' })
+  expect(readCell('2026-04-01 to 2027-03-31', period)).toEqual({ min: '2026-04-01', max: '2027-03-31' })
+  expect(() => readCell('01/04/26-31/03/27', period)).toThrow('Period: "01/04/26-31/03/27" is not a date')
+})
+
+it('a number that lost its end in a .csv file is refused', () => {
+  const aadhaar = { id: 'aadharNo', label: 'Aadhar No' }
+  expect(() => readCell(234568000000, aadhaar)).toThrow('Aadhar No: 234568000000 has lost its last digits.')
+  expect([234567890120, 9822000000].map((number) => readCell(number, aadhaar))).toEqual(['234567890120', '9822000000'])
 })

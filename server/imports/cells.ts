@@ -73,8 +73,9 @@ export const fault = (field: FieldDef, text: string) => new Refusal(422, `${labe
 function readText(cell: Filled, field: FieldDef): string {
   const text = cellText(cell)
   // Spreadsheet programs keep 15 digits of a number, and write a long one as "1.23457E+11": the rest of an account number is lost already.
-  if ((typeof cell === 'number' && Math.abs(cell) >= 1e15) || /^\d(\.\d+)?E\+\d+$/i.test(text))
-    throw fault(field, `${text} has lost its last digits. Type it into a cell for text.`)
+  // From a .csv file they read that as 123457000000.
+  const isCut = typeof cell === 'number' && (Math.abs(cell) >= 1e15 || /^(?=\d{12})\d{1,6}0+$/.test(text))
+  if (isCut || /^\d(\.\d+)?E\+\d+$/i.test(text)) throw fault(field, `${text} has lost its last digits. Type it into a cell for text.`)
   return text
 }
 
@@ -104,11 +105,13 @@ function readDay(cell: Filled, field: FieldDef): string {
   if (typeof cell === 'number' && cell >= firstCounted && cell <= lastCounted)
     return dayText(new Date(countedFrom + Math.floor(cell) * oneDay))
   const text = cellText(cell)
-  const [first, second, third] = text.split(/[-/. ]+/)
-  const [year, day] = first?.length === 4 ? [first, third] : [third, first]
+  const [first, second, third, time] = text.split(/[-/. ]+/)
+  const [years, day] = first?.length === 4 ? [first, third] : [third, first]
+  const year = /^\d\d$/.test(years) ? `${Number(years) < 50 ? 20 : 19}${years}` : years
   const month = months.indexOf(String(second).slice(0, 3).toLowerCase()) + 1 || Number(second)
   const written = `${year}-${String(month).padStart(2, '0')}-${String(day).padStart(2, '0')}`
-  const moment = /^\d{4}-\d\d-\d\d$/.test(written) ? new Date(written) : new Date(Number.NaN)
+  const isDate = /^\d{4}-\d\d-\d\d$/.test(written) && (!time || /^\d\d?:\d\d/.test(time))
+  const moment = new Date(isDate ? written : Number.NaN)
   // The engine takes 30 February for a day in March.
   if (Number.isNaN(moment.getTime()) || dayText(moment) !== written) throw fault(field, `"${text}" is not a date such as 31-12-2026.`)
   return written
@@ -116,11 +119,11 @@ function readDay(cell: Filled, field: FieldDef): string {
 
 const dayText = (date: Date) => date.toISOString().slice(0, 10)
 
-/** "01-04-2026 - 31-03-2027", or its beginning alone. */
+/** "01-04-2026 - 31-03-2027", also without blanks, or its beginning alone. */
 function readRange(cell: Filled, field: FieldDef) {
   const isDate = field.rangeType === 'date' || field.rangeType === 'datetime-local'
   const read = isDate ? readDay : field.rangeType === 'time' ? readText : readNumber
-  const [min, max] = cell instanceof Date ? [cell] : cellText(cell).split(/\s+(?:-|–|to)(?:\s+|$)/i)
+  const [min, max] = cell instanceof Date ? [cell] : cellText(cell).split(/\s+(?:-|–|to)(?:\s+|$)|(?<=\d[-/. ]\d{4})[-–](?=\d)/i)
   return { min: read(min, field), ...(max && { max: read(max, field) }) }
 }
 

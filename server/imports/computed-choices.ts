@@ -13,8 +13,21 @@ type Values = Record<string, unknown>
 
 const isComputed = ({ type, dataExpr }: FieldDef) => type === 'select' && Boolean(dataExpr)
 
-/** Puts the ids of the options in the place of what was typed. Answers what is wrong. */
-export async function chooseComputed(system: System, folder: Folder, input: Values): Promise<string[]> {
+type PlaceIn = (list: FieldDef, at: number) => string
+
+/**
+ * Puts the ids of the options in the place of what was typed. Answers what is wrong, after the place of its line. One choice may
+ * offer the next, as a site does with its shifts, so what was not found is looked for again once something else was.
+ */
+export async function chooseComputed(system: System, folder: Folder, input: Values, placeIn: PlaceIn): Promise<string[]> {
+  for (;;) {
+    const before = JSON.stringify(input)
+    const faults = await chooseOnce(system, folder, input, placeIn)
+    if (!faults.length || JSON.stringify(input) === before) return faults
+  }
+}
+
+async function chooseOnce(system: System, folder: Folder, input: Values, placeIn: PlaceIn): Promise<string[]> {
   const lists = folder.fields.filter((field) => field.recordDef?.some(isComputed) && linesIn(input, field).length)
   if (!lists.length) return []
   const { doctypes, db } = system
@@ -34,7 +47,8 @@ export async function chooseComputed(system: System, folder: Folder, input: Valu
       const own = fields.filter((field) => field.id === list.id)
       const excludeProps = ['expr', 'readonlyExpr', 'visibleExpr', 'validExpr']
       doctypes.evaluateFields(args)(id, own, { row: record, transpiledFns, selTxn: 'create', excludeProps, editIdx })
-      for (const column of own[0]?.recordDef?.filter(isComputed) ?? []) faults.push(...choose(column, line))
+      for (const column of own[0]?.recordDef?.filter(isComputed) ?? [])
+        faults.push(...choose(column, line).map((text) => placeIn(list, editIdx) + text))
     }
   }
   return faults
@@ -48,6 +62,6 @@ function choose(column: FieldDef, line: Values): string[] {
   const offered = choicesOf({ ...column, dataExpr: undefined })
   const chosen = [typed].flat().map((text) => findChoice(offered, String(text)))
   const unknown = [typed].flat().filter((_, at) => chosen[at] === undefined)
-  line[fieldId(column)] = Array.isArray(typed) ? chosen : chosen[0]
+  if (!unknown.length) line[fieldId(column)] = Array.isArray(typed) ? chosen : chosen[0]
   return unknown.map((text) => `${column.label}: there is no "${text}".`)
 }

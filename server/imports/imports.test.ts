@@ -86,7 +86,7 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
     })
     expect(await upload('employees', lines('Gaurd', '9800000001'))).toEqual([
       '* Row 2: आशा राव',
-      'Row 4: Designation: there is no "Gaurd". Gender: there is no "x".',
+      'Row 4: Designation: there is no "Gaurd" in "Products". Gender: there is no "x".',
       'end',
     ])
     const [asha] = await boss.list('employees', { pfNo: '00417' })
@@ -99,6 +99,7 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
       weeklyRestPolicyItems: [{ employmentPeriod: { min: '2026-07-31T18:30:00.000Z' } }],
     })
     expect(await upload('employees', lines('Guard', '9800000001'))).toEqual(['Row 2: imported already', '* Row 4: Ravi Rao', 'end'])
+    expect(valuesOf((await boss.list('uploadData'))[0]).uploadStatus).toBe('1 imported, 0 refused.')
   })
 
   it('fits that was filled before its fields got other names', async () => {
@@ -127,6 +128,15 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
     const [{ attributes }] = await boss.list('employees', { employeeName: 'Old Template' })
     expect(attributes.customFields).toMatchObject({ pfNo: 'MH/77', weeklyRestPolicyItems: [{ weeklyRestPolicy: { id: 'everyMonday' } }] })
     await rename()
+  })
+
+  it('makes nobody of the total below the table', async () => {
+    const rows = [
+      ['Employee Name', 'Bank Ac No'],
+      ['Kusum', '123'],
+      ['Grand Total', 1],
+    ]
+    expect(await upload('employees', { a: rows })).toEqual(['* Row 2: Kusum', 'Row 3: This is a total. Please delete the line.', 'end'])
   })
 
   it('refuses people and things without a name', async () => {
@@ -260,6 +270,20 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
     if (answer === 'ok') await result()
   })
 
+  it.each<[string, Cell[]]>([
+    ['texts', ['04/05/2026', '04/25/2026', '01/02/2026']],
+    ['dates and texts', [new Date('2026-05-04'), '04/25/2026', new Date('2026-02-01')]],
+    [
+      'dates and texts of short years',
+      [...['2026-05-04', '2026-02-01', '2026-07-06'].map((day) => new Date(day)), '25-04-26', '31-12-25', '15-03-26'],
+    ],
+  ])('with the month first in its %s is refused as a whole', async (_case, dates) => {
+    const rows = dates.map((date, at): Cell[] => [`Began ${at}`, date])
+    expect(await send('employees', { a: [['Employee Name', 'Date of Joining'], ...rows] })).toMatch(
+      /^422 .*"Date of Joining": .*month first/,
+    )
+  })
+
   it('that was corrected makes nobody twice', async () => {
     const people = (city: string | null, phone: string): Rows => ({
       a: [
@@ -307,25 +331,126 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
     ])
   })
 
+  it('whose name was corrected, or is there in two spellings, makes nobody twice', async () => {
+    const people = (...names: string[]): Rows => ({
+      a: [['Employee Name', 'Aadhar No', 'UAN No'], ...names.map((name) => [name, '4234 5678 9012', '0'])],
+    })
+    expect(await upload('employees', people('Rmesh Kumar'))).toEqual(['* Row 2: Rmesh Kumar', 'end'])
+    const [{ id }] = await boss.list('employees', { employeeName: 'Rmesh Kumar' })
+    const known = `has the Aadhar No of Rmesh Kumar, number ${id}. Correct the file, or change that record.`
+    expect(await upload('employees', people('Ramesh Kumar', 'Ramesh Kumaar'))).toEqual([
+      `Row 2: Ramesh Kumar ${known}`,
+      `Row 3: Ramesh Kumaar ${known}`,
+      'end',
+    ])
+    const spellings: Rows = {
+      a: [
+        ['Employee Name', 'PAN No'],
+        ['Sunil Patil', 'abcpk1234f'],
+        ['Suneel Patil', 'ABCPK 1234 F'],
+      ],
+    }
+    expect(await upload('employees', spellings)).toEqual([
+      '* Row 2: Sunil Patil',
+      expect.stringContaining('Row 3: Suneel Patil has the PAN No of Sunil Patil'),
+      'end',
+    ])
+  })
+
   it('takes the sites of a line from its customer, whatever their letters', async () => {
-    await boss.apply('partners', 'create', null, { name: 'Mill', groups: ['customers'], locationItems: [{ locationCode: 'Dock 4' }] })
-    const sheet = (site: string) => ({
+    const shiftItems = [{ locationCode: 'Dock 4', shiftCode: 'Day', inTime: '0480', outTime: '1200' }]
+    const mill = { name: 'Mill', groups: ['customers'], locationItems: [{ locationCode: 'Dock 4' }], shiftItems }
+    await boss.apply('partners', 'create', null, mill)
+    const sheet = (site: string, rate = '21,700', months = '01-04-2026 to 31-03-2027') => ({
       a: [
         ['No.', 'Customer', 'Contract Period'],
-        [1, 'mill', '01-04-2026 to 31-03-2027'],
+        [1, 'mill', months],
       ],
       'Contract Items': [
-        ['No.', 'Location Code', 'Qty', 'Monthly Rate'],
-        [1, site, 3, '21,700'],
+        ['No.', 'Location Code', 'Shift Code', 'Qty', 'Monthly Rate'],
+        [1, site, 'day', 3, rate],
       ],
     })
-    expect(await upload('contracts', sheet('Dock 5'))).toEqual(['Row 2: Location Code: there is no "Dock 5".', 'end'])
+    expect(await upload('contracts', sheet('Dock 5'))).toEqual([
+      'Row 2: Sheet "Contract Items", row 2: Location Code: there is no "Dock 5". Sheet "Contract Items", row 2: Shift Code: there is no "day".',
+      'end',
+    ])
     expect(await upload('contracts', sheet('dock 4'))).toEqual(['* Row 2: mill', 'end'])
     const [contract] = await boss.list('contracts')
     expect(valuesOf(contract)).toMatchObject({
       contractPeriod: { min: '2026-03-31T18:30:00.000Z', max: '2027-03-30T18:30:00.000Z' },
-      contractItems: [{ locationCode: { id: 'Dock 4' }, qty: 3, amount: 65_100 }],
+      contractItems: [{ locationCode: { id: 'Dock 4' }, shiftCode: { id: 'Day' }, qty: 3, amount: 65_100 }],
     })
+    const known = `Row 2: mill is here already, with the number ${contract.id}. Change that record.`
+    expect(await upload('contracts', sheet('Dock 4', '22,700'))).toEqual([known, 'end'])
+    expect(await upload('contracts', sheet('Dock 4', '22,700', '01-04-2027 to 31-03-2028'))).toEqual(['* Row 2: mill', 'end'])
+    const months = '01-04-2029 to 31-03-2030'
+    const withoutLines = [['Name', 'Customer', 'Contract Period'], ...['Day', 'Night'].map((name) => [name, 'mill', months])]
+    expect(await upload('contracts', { a: withoutLines })).toEqual(['* Row 2: Day', '* Row 3: Night', 'end'])
+  })
+
+  it('tells where a rule took the place of an amount', async () => {
+    const amounts = ['Basic Salary', 'HRA', 'Conveyance']
+    const salaries = [
+      ['A', 15_000, 1000, 500],
+      ['B', '15,000.00', '3,000', null],
+    ]
+    expect(await upload('salarystructure', { a: [['Name', ...amounts], ...salaries] })).toEqual([
+      '* Row 2: A. HRA is computed: 3000, not 1000.',
+      '* Row 3: B',
+      'end',
+    ])
+    const rates = ['Location Code', 'Qty', 'Monthly Rate', 'Overtime Rate']
+    const contract = {
+      a: [
+        ['No.', 'Customer', 'Contract Period'],
+        [1, 'mill', '01-04-2030 to 31-03-2031'],
+      ],
+      'Contract Items': [
+        ['No.', ...rates],
+        [1, 'Dock 4', 3, 21_700, 700],
+      ],
+    }
+    expect(await upload('contracts', contract)).toEqual(['* Row 2: mill. Overtime Rate is computed: 21700, not 700.', 'end'])
+  })
+
+  it('makes no second salary of one that was corrected', async () => {
+    const [{ id }] = await boss.apply('employees', 'create', null, { employeeName: 'Paid Pal' })
+    const salary = (basic: number, month = 'Apr') => ({
+      a: [
+        ['Employee', 'Effective Month', 'Effective Year', 'Basic Salary'],
+        ['paid pal', month, 2020, basic],
+      ],
+    })
+    expect(await upload('salarystructure', salary(15_000))).toEqual(['* Row 2: paid pal', 'end'])
+    expect(await upload('salarystructure', salary(16_000))).toEqual([expect.stringContaining('paid pal is here already'), 'end'])
+    expect(await upload('salarystructure', salary(16_000, 'May'))).toEqual(['* Row 2: paid pal', 'end'])
+    const ofNow = {
+      a: [
+        ['Employee', 'Basic Salary'],
+        ['paid pal', 17_000],
+      ],
+    }
+    expect(await upload('salarystructure', ofNow)).toEqual(['* Row 2: paid pal', 'end'])
+    const corrected = {
+      a: [
+        ['Employee', 'Basic Salary'],
+        ['paid pal', 18_000],
+      ],
+    }
+    expect(await upload('salarystructure', corrected)).toEqual([expect.stringContaining('paid pal is here already'), 'end'])
+    expect(await boss.list('salarystructure', { employeeId: [id] })).toHaveLength(3)
+  })
+
+  it('gives nobody two salaries of one month', async () => {
+    await boss.apply('employees', 'create', null, { employeeName: 'Only One' })
+    const rows = [
+      ['Employee', 'Basic Salary'],
+      ['Only One', 12_000],
+      ['only one', 14_000],
+    ]
+    const known = expect.stringContaining('Row 3: only one is here already')
+    expect(await upload('salarystructure', { a: rows })).toEqual(['* Row 2: Only One', known, 'end'])
   })
 
   it('is taken back once, but for the records that somebody has worked with', async () => {
@@ -345,6 +470,20 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
     ])
     expect(await Promise.all(names.map(idOf))).toEqual([expect.any(Number), expect.any(Number), undefined, undefined])
     expect(await boss.apply('uploadData', 'rollback', log.id)).toBe('422 This upload was rolled back already.')
+  })
+
+  it('is taken back to its end when what was uploaded after it is gone', async () => {
+    const names = ['Dina', 'Dora']
+    await upload('employees', { a: [['Employee Name'], ...names.map((name) => [name])] })
+    await upload('salarystructure', { a: [['Employee', 'Basic Salary'], ...names.map((name) => [name, 9000])] })
+    const [people, salaries] = (await boss.list('uploadData')).sort((a: any, b: any) => a.id - b.id).slice(-2)
+    const rollBack = async ({ id }: { id: number }) => valuesOf((await boss.apply('uploadData', 'rollback', id))[0]).rollBackStatus
+    expect([await rollBack(people), await rollBack(salaries), await rollBack(people)]).toEqual([
+      '0 deleted, 2 kept.',
+      '2 deleted, 0 kept.',
+      '2 deleted, 0 kept.',
+    ])
+    expect(await boss.apply('uploadData', 'rollback', people.id)).toBe('422 This upload was rolled back already.')
   })
 
   it('only changes a day that somebody has entered, and leaves it when it is taken back', async () => {

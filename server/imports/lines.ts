@@ -14,7 +14,7 @@ export interface Line {
   /** As spreadsheet programs count. */
   row: number
   cells: Cells
-  lists: { field: FieldDef; lines: Cells[] }[]
+  lists: { field: FieldDef; lines: Cells[]; rows: number[] }[]
 }
 
 interface NumberedLine {
@@ -32,11 +32,13 @@ export function linesOf([records, ...lists]: [SheetPlan, ...SheetPlan[]], [first
     if (sheet.name === choicesSheet || !sheet.rows.some(isFilled)) continue
     const wanted = sheet.name.trim().toLowerCase()
     const plan = lists.find(({ name }) => name.toLowerCase() === wanted) ?? lists.find(({ list }) => isIdOf(list!, wanted))
-    if (!plan) throw new Refusal(422, `The sheet "${sheet.name}" is unknown. Please delete it, or name it as in the template.`)
+    if (!plan)
+      throw new Refusal(422, `The sheet "${sheet.name}" is unknown. Please delete it, even if it is hidden, or name it as in the template.`)
     for (const [number, entries] of grouped(linesIn(sheet, plan.columns), (line) => line.number)) {
       const owners = byNumber.get(number) ?? []
       if (!number || owners.length !== 1) throw new Refusal(422, noOwner(sheet.name, entries[0].row, number, owners.length))
-      listLines.get(owners[0])?.push({ field: plan.list!, lines: entries.map(({ cells }) => cells) })
+      const rows = entries.map(({ row }) => row)
+      listLines.get(owners[0])?.push({ field: plan.list!, lines: entries.map(({ cells }) => cells), rows })
     }
   }
   return lines.map((line) => ({ row: line.row, cells: line.cells, lists: listLines.get(line) ?? [] }))
@@ -91,18 +93,28 @@ function fieldsOf(sheet: string, headings: Cell[], rows: Cell[][], columns: Colu
 
 /**
  * Set to American dates, a spreadsheet program takes 03/08/2026 for 8 March, and keeps 15/08/2026 as a text. So in a column of both,
- * where no date is later than the 12th and no text earlier than the 13th, months and days have changed places.
+ * where no date is later than the 12th and no text earlier than the 13th, months and days have changed places. Where a text such as
+ * 08/15/2026 stands, and nothing speaks against it, the whole column was written with the month first.
  */
 function refuseMonthFirst(place: string, cells: Cell[]) {
   const dates = cells.filter((cell) => cell instanceof Date)
-  const texts = cells.filter((cell) => typeof cell === 'string' && /^\d\d?[-/.]\d\d?[-/.]\d{4}$/.test(cell))
-  const isMixed = Math.min(dates.length, texts.length) >= fewestOfBoth
-  if (!isMixed || dates.some((date) => date.getUTCDate() > 12) || texts.some((text) => Number.parseInt(String(text), 10) <= 12)) return
+  const texts = cells.flatMap((cell) => (typeof cell === 'string' ? [...cellText(cell).matchAll(writtenDate)] : []))
+  if (dates.some((date) => date.getUTCDate() > 12)) return
+  const isDayFirst = texts.some(([, first]) => Number(first) > 12)
+  const monthFirst = texts.find(([, , second]) => Number(second) > 12)
+  if (monthFirst && !isDayFirst) {
+    const [text, month, day, year] = monthFirst
+    const example = `"${text}" has the month first, so others would be taken for another day`
+    throw new Refusal(422, `${place}: ${example}. Write the day first in the whole column, as in ${day}-${month}-${year}.`)
+  }
+  if (Math.min(dates.length, texts.length) < fewestOfBoth || texts.some(([, first]) => Number(first) <= 12)) return
   const [year, month, day] = dates[0].toISOString().slice(0, 10).split('-')
   const changed = `${month}-${day}-${year} became ${day}-${month}-${year}`
   const way = 'The formula =TEXT(A2,"mm-dd-yyyy"), with your column in place of A, gives back what was typed'
   throw new Refusal(422, `${place}: your spreadsheet program reads the month first, so ${changed}. ${way}.`)
 }
+
+const writtenDate = /^(\d\d?)[-/.](\d\d?)[-/.](\d{4}|\d\d)$/g
 
 /** Fewer may stand so by chance. */
 const fewestOfBoth = 3

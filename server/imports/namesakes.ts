@@ -11,12 +11,15 @@ type RecordId = number | string
 
 interface Known {
   id: RecordId
+  name: string
   numbers: Map<string, string>
 }
 
 export interface Namesakes {
   /** Somebody of the same name, and whether the line surely means him. */
   find(cells: Cells): { id: RecordId; isMeant: boolean } | undefined
+  /** Somebody of another name with the same papers, and which: the field's id. */
+  holder(cells: Cells): { id: RecordId; name: string; paper: string } | undefined
   add(cells: Cells, id: RecordId): void
   /** Two lines that mean the same one share a key. */
   keysOf(cells: Cells): string[]
@@ -28,18 +31,27 @@ const addresses = ['mobile', 'email', 'emailId']
 /** Everybody has his own. */
 const ownNumbers = ['aadharNo', 'panNo', 'uanNo', 'esicNo', 'pfNo', 'bankAcNo', 'code', ...addresses]
 
+/** No two people have the same, whatever their names: one of them is here twice, or has a wrong one. */
+const papers = ['aadharNo', 'panNo', 'uanNo', 'esicNo']
+const foldersOfPeople = ['employees', 'recruitment']
+
 /** Without a number two guards of one name may be two people. Of two such customers nobody could tell which is meant. */
 const namedOnce = ['partners', 'products']
 
 export async function readNamesakes(db: Db, folder: Folder): Promise<Namesakes> {
   const nameField = neededName(folder)
+  const hasPapers = foldersOfPeople.includes(folder.id)
   const known = new Map<string, Known[]>()
-  const keep = (name: string, entry: Known) => {
+  const holders = new Map<string, Known>()
+  const papersIn = (numbers: Known['numbers']) => [...numbers].filter(([id, text]) => hasPapers && papers.includes(id) && isWhole(text))
+  const keep = (entry: Known) => {
+    const name = nameKey(entry.name)
+    for (const paper of papersIn(entry.numbers)) holders.set(paper.join(), entry)
     const alike = known.get(name)
     if (alike) alike.push(entry)
     else if (name) known.set(name, [entry])
   }
-  const nameIn = (cells: Cells) => nameKey(cells.find(([field]) => field.id === nameField?.id)?.[1])
+  const nameIn = (cells: Cells) => cellText(cells.find(([field]) => field.id === nameField?.id)?.[1] ?? null)
 
   if (nameField) {
     const rows = await db.rows<{ id: RecordId; name: string | null; texts: Record<string, string> | null }>(
@@ -48,25 +60,33 @@ export async function readNamesakes(db: Db, folder: Folder): Promise<Namesakes> 
        from ${folder.table.name} where owner_business_id = $1 and deleted_at is null and ${isOfFolder(folder.table, '$2')} order by id`,
       [folder.ownerBusinessId, folder.id, fieldId(nameField), ownNumbers],
     )
-    for (const { id, name, texts } of rows) keep(nameKey(name), { id, numbers: numbersIn(Object.entries(texts ?? {})) })
+    for (const { id, name, texts } of rows) keep({ id, name: name ?? '', numbers: numbersIn(Object.entries(texts ?? {})) })
   }
 
   return {
     find(cells) {
-      const alike = known.get(nameIn(cells)) ?? []
+      const alike = known.get(nameKey(nameIn(cells))) ?? []
       const numbers = numbersOf(cells)
       const meant = alike.find((each) => isSame(each.numbers, numbers, namedOnce.includes(folder.id)))
       return alike.length ? { id: (meant ?? alike[0]).id, isMeant: Boolean(meant) } : undefined
     },
-    add: (cells, id) => keep(nameIn(cells), { id, numbers: numbersOf(cells) }),
+    holder(cells) {
+      const found = papersIn(numbersOf(cells)).find((paper) => holders.has(paper.join()))
+      return found && { ...holders.get(found.join())!, paper: found[0] }
+    },
+    add: (cells, id) => keep({ id, name: nameIn(cells), numbers: numbersOf(cells) }),
     keysOf(cells) {
-      const keys = [...numbersOf(cells)].map((number) => [nameIn(cells), ...number].join())
-      return keys.length === 0 && namedOnce.includes(folder.id) ? [nameIn(cells)] : keys
+      const [name, numbers] = [nameKey(nameIn(cells)), numbersOf(cells)]
+      const keys = [...[...numbers].map((number) => [name, ...number]), ...papersIn(numbers)].map((key) => key.join())
+      return keys.length === 0 && namedOnce.includes(folder.id) ? [name] : keys
     },
   }
 }
 
 const nameKey = (name: Parameters<typeof cellText>[0] = null) => cellText(name).toLowerCase()
+
+/** "000000000000" stands for none. */
+const isWhole = (text: string) => text.length >= 10 && !/^(.)\1*$/.test(text)
 
 const numbersOf = (cells: Cells) => numbersIn(cells.map(([field, cell]) => [fieldId(field), cellText(cell)]))
 

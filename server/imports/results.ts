@@ -64,7 +64,8 @@ export async function settleInterrupted(system: System, session: Session, db: Db
 /** The record is locked before the upload, as whoever takes it back does. */
 export async function endUpload(system: System, session: Session, db: Db, id: number, error?: string) {
   const [{ made, refused }] = await db.rows<{ made: number; refused: number }>(
-    'select count(record_id)::int as made, (count(*) - count(record_id))::int as refused from applications.upload_lines where upload_id = $1',
+    `select count(record_id)::int as made, (count(*) filter (where record_id is null and message not like '%: imported already'))::int as refused
+     from applications.upload_lines where upload_id = $1`,
     [id],
   )
   const uploadStatus = [`${made} imported, ${refused} refused.`, error].filter(Boolean).join(' ')

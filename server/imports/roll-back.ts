@@ -18,7 +18,6 @@ export async function rollBackUploads(txn: TxnRun<'uploadData'>): Promise<Stored
 }
 
 async function rollBack(txn: TxnRun, upload: RecordOf<'uploadData'>): Promise<StoredRecord[]> {
-  if (valuesOf(upload).isRollBack) throw new Refusal(422, 'This upload was rolled back already.')
   // One that still runs stops here.
   const [stopped] = await txn.db.rows<{ folderId: FolderId }>(
     'update applications.uploads set ended = true where id = $1 returning doctype_id as "folderId"',
@@ -30,6 +29,8 @@ async function rollBack(txn: TxnRun, upload: RecordOf<'uploadData'>): Promise<St
     stopped?.folderId,
     made.filter(({ isChanged }) => !isChanged).map(({ id }) => id),
   )
+  // What was kept because of other records may go when these are gone.
+  if (valuesOf(upload).isRollBack && !free.length) throw new Refusal(422, 'This upload was rolled back already.')
   const firm = firmOf(txn)
   if (free.length) await firm.remove(stopped.folderId, free.map((id) => ({ id })) as RecordOf<FolderId>[])
   const now = new Date()

@@ -1,7 +1,9 @@
 /** Imports a spreadsheet into a folder. Each line is a creation like any other, with the folder's rules, numbers and accounts. */
 import { createHash } from 'node:crypto'
+import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { formatBusinessDate } from 'core/utils/vyx-template/business-date'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { businessOf, type Session } from 'server/accounts/sessions'
 import type { Db } from 'server/db'
@@ -15,6 +17,7 @@ import { inThread } from 'server/threads'
 import { applyBatch } from 'server/txns/apply'
 import { hashPasswords } from 'server/txns/input'
 import { neededName } from 'server/txns/rules'
+import { type Agreements, readAgreements } from './agreements'
 import { cellText, isPicked, readCell, refuseError } from './cells'
 import { chooseComputed } from './computed-choices'
 import { type Cells, type Line, linesOf } from './lines'
@@ -91,9 +94,10 @@ async function importLines(upload: Upload, lines: Line[]) {
   try {
     const picked = createPickedRecords(system.doctypes, folder.args)
     const namesakes = await readNamesakes(system.db, folder)
+    const agreements = await readAgreements(system.db, folder)
     const hashed = lines.map((line) => ({ line, hash: hashOf(folder, line) }))
-    const keysOf = ({ line, hash }: HashedLine) => [hash, ...namesakes.keysOf(line.cells)]
-    for (const block of blocksOf(hashed, keysOf)) await importBlock(upload, picked, namesakes, block)
+    const keysOf = ({ line, hash }: HashedLine) => [hash, ...namesakes.keysOf(line.cells), ...agreements.keysOf(line.cells)]
+    for (const block of blocksOf(hashed, keysOf)) await importBlock(upload, picked, namesakes, agreements, block)
   } catch (failure) {
     if (!(failure instanceof Refusal)) console.error('An upload failed:', failure)
     error = failure instanceof Refusal ? failure.message : ourFault
@@ -147,6 +151,7 @@ async function importBlock(
   { id, system, session, folder, turn }: Upload,
   picked: PickedRecords,
   namesakes: Namesakes,
+  agreements: Agreements,
   block: HashedLine[],
 ) {
   await picked.look(
@@ -162,9 +167,14 @@ async function importBlock(
     const reasons = read.map((input, at) => {
       if (known.has(block[at].hash)) return 'imported already'
       if (typeof input === 'string') return input
-      return alike[at]?.isMeant
-        ? `${nameOf(block[at].line)} is here already, with the number ${alike[at].id}. Change that record.`
-        : undefined
+      const name = nameOf(block[at].line)
+      const same = alike[at]?.isMeant ? alike[at].id : agreements.find(input)
+      if (same) return `${name} is here already, with the number ${same}. Change that record.`
+      const holder = namesakes.holder(block[at].line.cells)
+      return (
+        holder &&
+        `${name} has the ${labelIn(folder, holder.paper)} of ${holder.name}, number ${holder.id}. Correct the file, or change that record.`
+      )
     })
     const posted = read.filter((_, at) => !reasons[at])
     const bodies = posted.map((userInput) => ({ doctypeId: folder.id, txnId: 'create', userInput }))
@@ -173,14 +183,39 @@ async function importBlock(
     const outcomes = block.map(({ line, hash }, at): Outcome => {
       const record = reasons[at] ? null : (answers.shift() as { id: number } | null)
       const reason = reasons[at] ?? (record ? undefined : refused.shift()?.err.replaceAll('\n', ' '))
-      if (record) namesakes.add(line.cells, record.id)
+      if (record) {
+        namesakes.add(line.cells, record.id)
+        agreements.add(read[at] as Record<string, unknown>, record.id)
+      }
       // Two of one name in the same file are two people. One from before may be the same, with another phone.
-      const other = Number(alike[at]?.id) < id ? `. Another of this name has the number ${alike[at]!.id}.` : ''
-      return { line: line.row, hash, message: reason ?? nameOf(line) + other, recordId: record?.id }
+      const other = Number(alike[at]?.id) < id ? [`Another of this name has the number ${alike[at]!.id}.`] : []
+      const notes = record ? [...other, ...computedIn(line, read[at], record)].join(' ') : ''
+      return { line: line.row, hash, message: reason ?? [nameOf(line), notes].filter(Boolean).join('. '), recordId: record?.id }
     })
     await noteLines(db, id, folder, outcomes)
   })
 }
+
+/** Where a rule of the folder took the place of a number that was typed: it may be a part of somebody's pay, or the rate of a customer. */
+function computedIn({ cells, lists }: Line, input: unknown, record: unknown): string[] {
+  const numbersOf = (values: unknown) => [
+    ...cells.map(([field]) => ({ field, value: valueOfField(values, field) })),
+    ...lists.flatMap((list) =>
+      list.lines.flatMap((line, at) =>
+        line.map(([field]) => ({ field, value: valueOfField<Record<string, unknown>[]>(values, list.field)?.[at]?.[fieldId(field)] })),
+      ),
+    ),
+  ]
+  const kept = numbersOf(record)
+  const notes = numbersOf(input).flatMap(({ field, value }, at) => {
+    const own = kept[at].value
+    const isOther = typeof value === 'number' && typeof own === 'number' && Math.abs(value - own) >= 0.01
+    return isOther ? [`${labelOf(field)} is computed: ${Number(own.toFixed(2))}, not ${value}.`] : []
+  })
+  return [...new Set(notes)]
+}
+
+const labelIn = ({ fields }: Folder, id: string) => labelOf(fields.find((field) => fieldId(field) === id)!)
 
 const reasonOf = (failure: unknown): string => {
   if (failure instanceof Refusal) return failure.message
@@ -196,24 +231,28 @@ async function inputOf(
   picked: PickedRecords,
   { cells, lists }: Line,
 ): Promise<Record<string, unknown>> {
+  if (cells.some(([, cell]) => /^(grand |sub[- ]?)?total ?:?$/i.test(cellText(cell))))
+    throw new Refusal(422, 'This is a total. Please delete the line.')
   const faults: string[] = []
-  const read = ([field, cell]: Cells[number]) => {
+  const read = ([field, cell]: Cells[number], place = '') => {
     try {
       refuseError(cell, field)
       return isPicked(field) ? valueOfPicked(field, picked.idsIn(field, cell)) : readCell(cell, field)
     } catch (failure) {
-      faults.push(reasonOf(failure))
+      faults.push(place + reasonOf(failure))
     }
   }
   const input = {}
+  const placeIn = (list: FieldDef, at: number) =>
+    `Sheet "${labelOf(list)}", row ${lists.find(({ field }) => field.id === list.id)?.rows[at]}: `
   for (const entry of cells) vyxUtility.setObjectValueByKey(input, fieldPath(entry[0]), read(entry))
   for (const { field, lines } of lists) {
-    const entries = lines.map((line) => Object.fromEntries(line.map((entry) => [fieldId(entry[0]), read(entry)])))
+    const entries = lines.map((line, at) => Object.fromEntries(line.map((entry) => [fieldId(entry[0]), read(entry, placeIn(field, at))])))
     vyxUtility.setObjectValueByKey(input, fieldPath(field), entries)
   }
   const name = neededName(folder)
   if (name && !cells.some(([field]) => fieldId(field) === fieldId(name))) faults.push(`${labelOf(name)} is missing.`)
-  if (!faults.length) faults.push(...(await chooseComputed(system, folder, input)))
+  if (!faults.length) faults.push(...(await chooseComputed(system, folder, input, placeIn)))
   if (faults.length) throw new Refusal(422, faults.join(' '))
   // Before the database transaction, because it takes long.
   await hashPasswords(folder, input, session)
