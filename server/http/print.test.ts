@@ -174,15 +174,20 @@ describe('printing records', () => {
     }
 
     await boss.post('/tracking/sendEmail', { userInputValues: { ...input, emailSubject: 'Invoice 2026/0014 www.evil.com' } })
-    expect(test.messages().at(-1)).toMatchObject({ subject: 'Invoice 2026/0014 www evil com' })
+    expect(test.messages().at(-1)).toMatchObject({ subject: 'Invoice 2026/0014 www. evil. com' })
     const toMany = (count: number, client: TestClient = boss) =>
       send(client, { emailTo: Array.from({ length: count }, (_, at) => `a${at}@example.com`), emailCc: [] })
     const clerk = await joinAs(test, boss.businessId, 'clerk', ['team'])
     for (const count of [50, 49]) expect((await toMany(count, clerk)).status).toBe(200)
     expect(await toMany(2, clerk)).toMatchObject({ status: 429, body: { message: expect.stringContaining('100 addresses a day') } })
     expect((await toMany(1, clerk)).status).toBe(200)
-    // Nine have had theirs before.
-    for (let times = 0; times < 3; times++) expect((await toMany(50)).status).toBe(200)
+    // Whoever prints the invoices of a month also mails them. Nine have had theirs before.
+    const folder = `folders.folder.${boss.businessId}.invoices.txn.print`
+    const permissions = 'env.employee.groups contains "admin" or env.employee.groups contains "support"'
+    const edits = { [folder]: { id: 'print', label: 'Print', permissions } }
+    expect((await boss.post('/settings/applyTransaction', { txnId: 'edit', userInput: { edits, scope: 'business' } })).status).toBe(200)
+    const accountant = await joinAs(test, boss.businessId, 'accountant', ['team', 'support'])
+    for (let times = 0; times < 3; times++) expect((await toMany(50, accountant)).status).toBe(200)
     expect(await toMany(42)).toMatchObject({ status: 429, body: { message: expect.stringContaining('300 addresses a day') } })
     expect((await toMany(41)).status).toBe(200)
   })

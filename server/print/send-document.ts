@@ -5,6 +5,8 @@ import { businessOf, isAdmin, type Session } from 'server/accounts/sessions'
 import { recordIn, textsIn } from 'server/body'
 import type { Db } from 'server/db'
 import { withoutAddresses, withoutLinks } from 'server/outbox/without-links'
+import { folderIfOpen } from 'server/records/folder'
+import { mayOnAll } from 'server/records/rights'
 import { Refusal } from 'server/refusal'
 import { entryOf, profileKey } from 'server/settings/tree'
 import type { System } from 'server/system'
@@ -12,8 +14,9 @@ import type { System } from 'server/system'
 const mostAddresses = 50
 const oneDay = 24 * 3600
 const addressesPerDay = { tries: 300, seconds: oneDay }
-/** So nobody uses up those of the office. */
+/** So nobody uses up those of the office, which are the people who may print these for everybody. */
 const addressesOfPerson = { tries: 100, seconds: oneDay }
+const officePapers = ['invoices', 'payslips']
 
 /** Answers in one sentence what became of the mail. */
 export async function sendDocument(system: System, session: Session, input: unknown): Promise<string> {
@@ -27,7 +30,7 @@ export async function sendDocument(system: System, session: Session, input: unkn
   const [, path = '', key = ''] = /(\/files\/([\w-]+)\/[^/]+)$/.exec(link) ?? []
   const document = await files.linked(key)
   if (document?.businessId !== businessId) throw new Refusal(422, 'This link is not one of your documents.')
-  await countAddresses(db, session, to.length + cc.length)
+  await countAddresses(db, session, to.length + cc.length, await isOfOffice(system, session))
 
   const profile = entryOf(await settings.treeOf(db, businessId, session.settingsVersion), profileKey(businessId)) ?? {}
   const url = system.config.publicUrl + path
@@ -47,12 +50,18 @@ export async function sendDocument(system: System, session: Session, input: unkn
     : `No mail server is set up. The mail to ${addresses} lies in the outbox of the server.`
 }
 
+async function isOfOffice(system: System, session: Session): Promise<boolean> {
+  if (isAdmin(session)) return true
+  const folders = await Promise.all(officePapers.map((id) => folderIfOpen(system, session, id)))
+  return folders.some((folder) => folder && mayOnAll(system.doctypes, folder.args, folder.id, 'print'))
+}
+
 /** All or none, so that a mail to fewer people still goes out. */
-async function countAddresses(db: Db, session: Session, count: number) {
+async function countAddresses(db: Db, session: Session, count: number, ofOffice: boolean) {
   const business = businessOf(session)
   await db.transaction(async (transaction) => {
     for (let at = 0; at < count; at++) {
-      if (!isAdmin(session) && !(await countTry(transaction, `mail addresses of person ${session.userId}`, addressesOfPerson)))
+      if (!ofOffice && !(await countTry(transaction, `mail addresses of person ${session.userId}`, addressesOfPerson)))
         throw new Refusal(429, 'You may mail documents to up to 100 addresses a day. Please send this tomorrow, or ask an administrator.')
       if (await countTry(transaction, `mail addresses of ${business}`, addressesPerDay)) continue
       throw new Refusal(429, 'A business mails documents to up to 300 addresses a day. Please send this tomorrow, or to fewer people.')
