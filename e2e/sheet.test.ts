@@ -3,7 +3,7 @@ import type { RecordOf } from 'core/brxl/records'
 import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { pressAtOnce } from './fast-keys'
 import { chooseAction, configure, create, openFolder, settingsOf, type Values } from './folders'
-import { type Ask, makeFirm, onTop, readMessage, signIn, tile, today } from './people'
+import { type Ask, asksBeforeReload, makeFirm, onTop, readMessage, signIn, tile, today } from './people'
 import { makeRoster, openRoster, run } from './rosters'
 import { expect, test } from './system'
 
@@ -117,6 +117,7 @@ test('a cell opens by hand, a row comes from the menu, and changes wait until th
   await open(1, 'penalty')
   await expect(cell(page, 1, 'penalty').getByRole('spinbutton')).toBeFocused()
   await page.keyboard.type('25')
+  expect(await asksBeforeReload(page)).toBe(true)
   await onTop(page).getByRole('button', { name: 'Help' }).click()
   await page.getByRole('menuitem', { name: 'Rows' }).click()
   await page.getByRole('menuitem', { name: 'Insert Row' }).click()
@@ -191,6 +192,15 @@ test('numbers are typed over, and what is no number changes nothing', async ({ p
   await page.keyboard.press('Alt+S')
   await expect(saveButton(page)).toBeDisabled()
   expect((await stored(ask)).map(([_who, _month, penalty]: unknown[]) => penalty)).toEqual([-5, 0.5, 7, 340, 501])
+})
+
+test('keys that follow Escape at once are for the sheet', async ({ page, system, isMobile }) => {
+  test.skip(isMobile, 'A phone has no keys for this.')
+  await openSheet(page, system, [10, 20])
+  await cell(page, 0, 'penalty').click()
+  await pressAtOnce(page, '9', 'Escape', 'ArrowDown', '7', 'Enter')
+  await expect(cell(page, 1, 'penalty')).toHaveText('7.00')
+  await expect(cell(page, 0, 'penalty')).toHaveText('10.00')
 })
 
 test('a value goes from a spreadsheet into a cell and back', async ({ page, system, isMobile }) => {
@@ -273,6 +283,18 @@ test('a name that was only typed counts when "Save" is clicked, and a row for no
   await saveButton(page, 'Save 1 change').click()
   await expect(saveButton(page)).toBeDisabled()
   expect((await stored(ask))[0]).toEqual(['Ravi Kumar', expect.anything(), 5])
+
+  await keyboard.press('Alt+I')
+  await keyboard.type('xyz')
+  await keyboard.press('Tab')
+  await expect(page.getByText('Nothing was found for "xyz". The row is not saved yet.')).toBeVisible()
+  await cell(page, 0, 'employeeId').click()
+  await keyboard.press('Enter')
+  await expect(page.getByRole('combobox')).toBeFocused()
+  await keyboard.press('Enter')
+  await saveButton(page, 'Save 1 change').click()
+  await expect(saveButton(page)).toBeDisabled()
+  expect(await stored(ask)).toHaveLength(4)
 })
 
 test('on every visit and after every filter the keyboard goes on at once', async ({ page, system, isMobile }) => {

@@ -5,17 +5,19 @@ import { typeOf } from 'app/forms/field-list'
 import { pickedFolder, pickerFilters, shownFields } from 'app/forms/picked-folder'
 import type { RecordForm } from 'app/forms/record-form'
 import { useServices } from 'app/services'
+import { useOpenWork } from 'app/shell/open-work'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { clone, isEqual } from 'core/utils/vyx-utility/objects'
 import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import { fieldPath } from 'core/utils/vyx-utility/records'
-import { shallowRef, useTemplateRef } from 'vue'
+import { onScopeDispose, shallowRef, useTemplateRef } from 'vue'
 import type { Sheet } from './sheet'
 import type { SheetRow } from './sheet-row'
 import type { GridCell, GridColumn } from './types'
 
 /** The cell that is being edited, with the element that the library has made for its editor. */
 interface OpenEditor extends GridCell {
+  row: SheetRow
   element: HTMLElement
   typed?: string
   /** Of a cell that the field's own control edits. */
@@ -55,7 +57,8 @@ export function useCellEditing({ sheet, api, columnOf }: Drawn) {
   const { dialogs, navigator } = services
   const editor = shallowRef<OpenEditor>()
   const fieldEditor = useTemplateRef<InstanceType<typeof CellEditor>>('fieldEditor')
-  const ownEditor = useTemplateRef<{ leave(): unknown }>('ownEditor')
+  const ownEditor = useTemplateRef<{ leave(): unknown; hasChanges?(): boolean }>('ownEditor')
+  onScopeDispose(useOpenWork().add({ hasChanges: isTypedOver }))
 
   /** The library's frame for an editor. It asks for the value only when the edit was accepted. */
   class EditorFrame implements ICellEditorComp<SheetRow> {
@@ -128,6 +131,13 @@ export function useCellEditing({ sheet, api, columnOf }: Drawn) {
     return { form, field: own, before: clone(form.value(fieldPath(own))) }
   }
 
+  /** What stands in an open cell is no change of the sheet yet, and would go with the page. */
+  function isTypedOver(): boolean {
+    const { form, field, before } = editor.value ?? {}
+    if (!form || !field) return ownEditor.value?.hasChanges?.() === true
+    return !isEqual(form.value(fieldPath(field)) ?? null, before ?? null)
+  }
+
   function takeValue() {
     const { form, field, before, row, column } = editor.value ?? {}
     if (column?.editor) {
@@ -142,7 +152,9 @@ export function useCellEditing({ sheet, api, columnOf }: Drawn) {
     if (unfinished?.value) sheet.acceptLater(row!, column!, unfinished.text, unfinished.value)
     else if (unfinished?.text) sheet.notFound(row!, column!, unfinished.text)
     else if (unfinished) dialogs.showNotice(`"${column!.label}" was not complete. It stays as it was.`)
-    else if (column!.accepted || !isEqual(value ?? null, before ?? null)) sheet.accept(row!, column!, value)
+    // Whoever leaves the cell empty has given up the name that was not found.
+    else if (column!.accepted || row!.unfound.has(fieldPath(field)) || !isEqual(value ?? null, before ?? null))
+      sheet.accept(row!, column!, value)
   }
 
   /** Only this value is taken back: others of the row may have changed meanwhile. */

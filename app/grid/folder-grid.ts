@@ -96,6 +96,7 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
 
     updateRow,
     settleRow: rows.settle,
+    hold: rows.hold,
     insertRow,
     deleteRow,
     saveRows: () => saveRows(grid),
@@ -146,6 +147,7 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
       grid.screen?.acceptEdit()
       // Whoever has entered an impossible day wants to correct it.
       if ((await whenFound()).includes(false)) return false
+      customization.saving?.()
       const isFree = await queue.askUserToSaveOrDiscardTxnQueue(view.name)
       // Another page may still hold the user back.
       if (isFree) {

@@ -4,6 +4,7 @@ import type { FilterValues } from 'app/data/filter-values'
 import type { Folder } from 'app/data/folder-service'
 import type { Row } from 'app/data/vyx-rowset'
 import { isShown, typeOf } from 'app/forms/field-list'
+import { withNames } from 'app/forms/field-texts'
 import { pickedFolder, shownFields } from 'app/forms/picked-folder'
 import { createRowFilters } from 'app/lists/row-filters'
 import { defaultsOfType } from 'core/brxl/components/resources/resource-definitions'
@@ -68,17 +69,15 @@ export function cellTexts(folder: Folder, field: FieldDef): (record: Row) => str
   }
 }
 
-/** A cell has room for whole names, which are cut short elsewhere. Nobody knows a record by its number, so its name stands beside it. */
+/** A cell has room for whole names, which are cut short elsewhere. */
 export function valueTexts(folder: Folder, field: FieldDef): (value: unknown) => string {
   const { services } = folder
   const { timezone } = services.vyxShell.getEnv()
   if (!['docpicker', 'autocomplete'].includes(typeOf(field))) return (value) => displayText(field, value, timezone)
   const picked = pickedFolder(services, field, { record: {}, folder })
   const shown = shownFields(picked, field)
-  const isNumbered = picked !== undefined && shown.every(({ id }) => id === 'id')
-  const headingOf = isNumbered ? createRowFilters(picked).vyxHeading! : () => ''
-  const nameOfRow = (row: object) =>
-    [shown.map((each) => pickedValue(row, each, timezone)).join('/') || nameOf(row), headingOf(row)].filter(Boolean).join(' ')
+  const named = withNames(picked)
+  const nameOfRow = (row: object) => named(shown.map((each) => pickedValue(row, each, timezone)).join('/') || nameOf(row), row)
   return (value) =>
     pickedList(value)
       .map((row) => (typeof row === 'object' ? nameOfRow(row) : String(row)))

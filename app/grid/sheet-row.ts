@@ -11,6 +11,8 @@ export interface SheetRow extends GridRow {
   readonly faults: ReadonlyMap<string, string>
   /** Texts for which a record is still looked for, by the path of their field. */
   readonly waiting: Map<string, string>
+  /** Names that nobody has, by the path of their field. A new row waits until they are right or given up. */
+  readonly unfound: ReadonlyMap<string, string>
   isNew(): boolean
   /** Whether the value at the path waits to be saved, or any of them. */
   isEdited(path?: string): boolean
@@ -30,7 +32,6 @@ export interface OpenRow extends SheetRow {
   /** What was sent without an answer, by the path of its field. */
   sent: Map<string, unknown[]>
   faults: Map<string, string>
-  /** Names that nobody has, by the path of their field. A new row waits until they are right. */
   unfound: Map<string, string>
   rights?: Set<string>
 }

@@ -8,6 +8,7 @@ export async function saveRows(sheet: Sheet): Promise<TxnQueueResult> {
   sheet.screen?.acceptEdit()
   const cell = sheet.getFocusedCell()
   await sheet.whenFound()
+  sheet.customization.saving?.()
   const result = await sheet.folder.services.vyxTxnQueueService.processTxnQueue()
   // Whoever went on meanwhile keeps his place.
   if (cell && !sheet.screen?.hasFocus()) sheet.setFocusedCell(cell)
@@ -21,6 +22,7 @@ export async function filterBy(sheet: Sheet, filter: FieldDef, value: unknown): 
   const cell = sheet.getFocusedCell()
   if (cell && column) sheet.setFocusedCell({ row: cell.row, column })
   await sheet.whenFound()
+  sheet.customization.saving?.()
   const isSaved = await sheet.folder.services.vyxTxnQueueService.processTxnQueue().then(
     ({ refused }) => refused.length === 0,
     () => false,

@@ -26,6 +26,8 @@ export interface FolderGrid {
   updateRow(row: GridRow, field: FieldDef, value: unknown): void
   /** Shown and not sent. */
   settleRow(row: GridRow, field: FieldDef, value: unknown): void
+  /** Keeps a new row from being saved until the field has a value. */
+  hold(row: GridRow, field: FieldDef, reason: string): void
   /** For a text whose value is still looked for when the cell is left. Saving waits for it. */
   acceptLater(row: GridRow, column: GridColumn, text: string, value: Promise<unknown>): void
   /** When everything that is looked for by now has come. */
@@ -149,6 +151,8 @@ export interface GridCustomization {
   notSent?: string[]
   /** An arrow key is about to move the focus. */
   navigated?(): void
+  /** Everything that waits is about to be saved. */
+  saving?(): void
   /** Unsaved changes were dropped. */
   discarded?(): void
   /** May add to what is sent for a row. */

@@ -31,7 +31,7 @@ import { createRoster, periodPath, type Roster } from './roster'
 import RosterTools from './roster-tools.vue'
 import { isNew, placeOf } from './rows'
 import { clearSelectedCells, isSelected } from './selection'
-import { switchCurrentView, toggleHiddenRows } from './views'
+import { settleNewRows, switchCurrentView, toggleHiddenRows } from './views'
 
 /** By the list. Whoever goes on to another view of it stays in his month. */
 const openRosters = perApp(() => new Map<string, Roster>())
@@ -69,6 +69,7 @@ export function allocationRoster(): GridCustomization {
     notSent: ['month', 'year', 'view'].map((key) => `${periodPath}.${key}`),
     sent: (row, userInput) => withPeriodBefore(row, userInput),
     navigated: () => roster.selectedCells && clearSelectedCells(roster),
+    saving: () => settleNewRows(roster),
     discarded() {
       roster.constraints.discard()
       roster.attendance.discard()

@@ -312,6 +312,24 @@ test('a new row that nobody has begun to fill is not stored with the change to a
   expect(sent(asked)).toBeUndefined()
 })
 
+test('a save leaves out a new row without anything, and one with days until it has a guard', async () => {
+  const { grid, asked, day } = await openRoster([], () => [{ id: 900 }, { status: 'ok', message: [] }])
+  const { employeeId, ...place } = vyxUtility.clone(valuesOf(allocation(1, [run('2026-07-01')])))
+  grid.insertRow()
+  const row = grid.insertRow({ attributes: { customFields: place } })!
+  const daysAlone = grid.insertRow({ attributes: { customFields: { allocationPeriod: place.allocationPeriod } } })!
+  await grid.saveRows()
+  expect([sent(asked), grid.rows, row.state.refused]).toEqual([
+    undefined,
+    expect.arrayContaining([row, daysAlone]),
+    '"Employee" is missing.',
+  ])
+  expect(grid.rows).toHaveLength(2)
+  grid.updateRow(row, day('employeeId').field!, employeeId)
+  await grid.saveRows()
+  expect(sent(asked)).toHaveLength(1)
+})
+
 test('beyond the end of a contract the attendance says why it is empty', async () => {
   const planned = vyxUtility.clone(allocation(1, [run('2026-07-01')]))
   valuesOf(valuesOf(planned).contractId![0]).contractPeriod = { min: at('2026-01-01'), max: at('2026-07-31') }

@@ -1,6 +1,6 @@
 /** Which month and which view a roster shows. */
 import type { Roster, RosterView } from './roster'
-import { isNew, placeOf } from './rows'
+import { isNew, periodOf, placeOf } from './rows'
 
 /** Saves first. When nobody answers, the view stays; a change that was refused stays with its row. */
 export async function switchCurrentView(roster: Roster, target?: RosterView) {
@@ -8,7 +8,7 @@ export async function switchCurrentView(roster: Roster, target?: RosterView) {
   const { loader } = grid.folder.services
   const cell = grid.getFocusedCell()
   try {
-    await loader.during(saveFilledRows(roster))
+    await loader.during(grid.saveRows())
   } catch {
     // The queue has told why.
     return
@@ -25,12 +25,14 @@ export async function switchCurrentView(roster: Roster, target?: RosterView) {
   if (cell) grid.setFocusedCell(cell)
 }
 
-/** Nobody asked for a save, so a new row that is still empty goes. What was typed may be looked for until now. */
-async function saveFilledRows({ grid }: Roster) {
-  await grid.whenFound()
-  const empty = grid.rows.filter((row) => isNew(row) && Object.values(placeOf(row)).every((part) => part === undefined))
+/** A new row in which nothing was entered goes. One with days waits for its guard. */
+export function settleNewRows({ grid }: Roster) {
+  const withoutGuard = grid.rows.filter((row) => isNew(row) && placeOf(row).guard === undefined)
+  const empty = withoutGuard.filter((row) => !periodOf(row).length && Object.values(placeOf(row)).every((part) => part === undefined))
   if (empty.length > 0) grid.deleteRow(empty)
-  await grid.saveRows()
+  const guard = grid.columns.find(({ id }) => id === 'employeeId')
+  if (!guard?.field) return
+  for (const row of withoutGuard) if (periodOf(row).length > 0) grid.hold(row, guard.field, `"${guard.label}" is missing.`)
 }
 
 /** The rows stay; those without a day in the month are hidden. */
