@@ -168,5 +168,5 @@ test('a key that is still held deletes nothing', async ({ page, system }, { proj
   await page.keyboard.up('Enter')
   await expect(ok).toBeFocused()
   await page.keyboard.press('Enter')
-  await expect(onTop(page)).toContainText('There are no Leaves yet.')
+  await expect(onTop(page)).toContainText('No Leaves yet.')
 })

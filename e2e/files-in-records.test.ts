@@ -98,7 +98,7 @@ test('a logo is uploaded where it is picked, and is printed also after it has le
   await rows(page).click()
   await press(page, 'Delete')
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click()
-  await expect(onTop(page)).toContainText('There are no Media yet.')
+  await expect(onTop(page)).toContainText('No Media yet.')
 
   await page.goBack()
   await page.goBack()

@@ -276,13 +276,13 @@ test('three photos, a new password, a full phone and a line that comes and goes:
   const values = { employeeName: 'Ravi', password: firm.password, groups: ['team', 'admin'] }
   const { id } = await create(firm.ask, 'employees', 'Ravi', values)
   const page = await openVisits(phone, ravi)
-  await expect(onTop(page)).toContainText('There are no Site Visit Reports yet.')
+  await expect(onTop(page)).toContainText('No Site Visit Reports yet.')
   await phone.flightMode(true)
   const photos = ['gate.png', 'lock.png', 'key.png']
   await writeVisit(page, 'Broken gate', photos)
   await save(page)
   await expect(onTop(page).getByRole('region', { name: 'Waits on this phone' })).toContainText('Broken gate')
-  await expect(onTop(page)).toContainText('There are no other Site Visit Reports yet.')
+  await expect(onTop(page)).toContainText('No other Site Visit Reports yet.')
   await writeVisit(page, 'Half written', photos)
   const password = 'west-gate-7'
   await firm.ask('/txn/apply', { txnId: 'edit', id, doctypeId: 'employees', userInput: { attributes: { customFields: { password } } } })

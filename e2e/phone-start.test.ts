@@ -156,7 +156,7 @@ test('a list that could not be had comes as soon as the connection is back', asy
   await tile(page, 'Invoices').click()
   await expect(onTop(page)).toContainText('No network connection')
   await phone.flightMode(false)
-  await expect(onTop(page)).toContainText('There are no Invoices yet.')
+  await expect(onTop(page)).toContainText('No Invoices yet.')
 })
 
 test('a picture in a saved view tells no other site what a colleague sees', async ({ phone, system }) => {

@@ -102,7 +102,7 @@ test('after a while on the first screen every page opens without the network', a
   await tile(page, 'Leaves').click()
   await expect(onTop(page).getByText('No network connection')).toBeVisible()
   await page.context().setOffline(false)
-  await expect(onTop(page)).toContainText('There are no Leaves yet.')
+  await expect(onTop(page)).toContainText('No Leaves yet.')
 })
 
 test('a tab that was open during an upgrade says which part is missing, and "Try again" brings it', async ({ page, system }) => {

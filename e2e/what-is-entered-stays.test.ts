@@ -104,7 +104,7 @@ test('whoever leaves a form is asked, by whichever way', async ({ page, system, 
 
   await press(page, 'Back')
   await answer(page, 'Discard')
-  await expect(onTop(page)).toContainText('There are no Customers yet.')
+  await expect(onTop(page)).toContainText('No Customers yet.')
   expect(await stored(firm.ask, 'partners')).toEqual([])
 
   await chooseAction(page, 'New Partners')
@@ -204,7 +204,7 @@ test('a report and an order that somebody has begun are asked about until they a
   await press(page, 'Back')
   await press(page, 'Back')
   await answer(page, 'OK')
-  await expect(onTop(page)).toContainText('There are no Orders yet.')
+  await expect(onTop(page)).toContainText('No Orders yet.')
   await chooseAction(page, 'New Orders')
   await press(page, 'Add')
   await press(page, 'Done (1)')
@@ -273,7 +273,7 @@ test('records are deleted after a question that says which', async ({ page, syst
   await chooseAction(page, 'Delete')
   await expect(question(page)).toContainText(`Are you sure you want to delete [${id}] Five ?`)
   await page.keyboard.press('Enter')
-  await expect(onTop(page)).toContainText('There are no Leaves yet.')
+  await expect(onTop(page)).toContainText('No Leaves yet.')
 })
 
 test('selected records keep their lists, and one alone opens as it is', async ({ page, system }) => {
@@ -320,7 +320,7 @@ test('who deletes a record that others name reads by how many', async ({ page, s
   await expect(field(page, 'name').locator('input')).toHaveValue('Mill')
   await chooseAction(page, 'Delete')
   await answer(page, 'OK')
-  await expect(onTop(page)).toContainText('There are no Partners yet.')
+  await expect(onTop(page)).toContainText('No Partners yet.')
 })
 
 test('a list says what it leaves out, and people are found by keys', async ({ page, system }) => {

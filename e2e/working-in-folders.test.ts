@@ -79,7 +79,7 @@ test('who may see no payslips does not read that there are none', async ({ page,
   const firm = await makeFirm(system)
   await create(firm.ask, 'employees', 'ravi', { employeeName: 'Ravi', password: firm.password, groups: ['team'] })
   await openFolder(page, { ...firm, admin: 'ravi' }, 'Payslips')
-  await expect(onTop(page)).toContainText('There are no Payslips that you may see.')
+  await expect(onTop(page)).toContainText('No Payslips that you may see.')
 })
 
 test('somebody without administrator rights keeps a view, and a colleague finds it', async ({ page, system }) => {
@@ -131,7 +131,7 @@ test('somebody without administrator rights keeps a view, and a colleague finds 
 test('a save whose answer is lost, or that is pressed twice, makes one record', async ({ page, system }) => {
   const firm = await makeFirm(system)
   await openFolder(page, firm, 'Business', 'Business Holidays')
-  await expect(onTop(page)).toContainText('There are no Business Holidays yet.')
+  await expect(onTop(page)).toContainText('No Business Holidays yet.')
   await onTop(page).getByRole('button', { name: 'New Business Holidays' }).last().click()
   const name = onTop(page).getByLabel('Name', { exact: true })
   const save = onTop(page).getByRole('button', { name: 'Save' })
@@ -157,7 +157,7 @@ test('a save whose answer is lost, or that is pressed twice, makes one record', 
 })
 
 test('every folder opens, and says so when it is empty', async ({ page, system }) => {
-  const said = /There are no|Nobody is allocated|No messages yet|Only the phone app keeps records|\[ ?\d+ ?\]|1 \/ \d+/
+  const said = /No [^.]+ yet|No records here|Nobody is allocated|Only the phone app keeps records|\[ ?\d+ ?\]|1 \/ \d+/
   const problems: string[] = []
   page.on('pageerror', ({ message }) => problems.push(message))
   await openFolder(page, await makeFirm(system))

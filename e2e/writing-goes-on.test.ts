@@ -124,7 +124,7 @@ test('a save that fails after its page was left opens the form again, with its f
 
   await leaveWhileSaving()
   await answer(page, 'Leave')
-  await expect(onTop(page)).toContainText('There are no Business Holidays yet.')
+  await expect(onTop(page)).toContainText('No Business Holidays yet.')
   await held.pop()!.abort()
   expect(await readMessage(page)).toBe(message)
   await expect(onTop(page).getByLabel('Name', { exact: true })).toHaveValue('Diwali')

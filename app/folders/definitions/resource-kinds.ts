@@ -10,7 +10,7 @@ export const resourceKinds = {
     editor: 'partials/datasource-edit.html',
     form: 'dsfields',
     stored: 'dsPostValue',
-    none: 'There are no data sources yet',
+    none: 'No data sources yet',
   },
   sequence: {
     title: 'Sequences',
@@ -18,7 +18,7 @@ export const resourceKinds = {
     editor: 'partials/sequence-edit.html',
     form: 'seqfields',
     stored: 'seqPostValue',
-    none: 'There are no sequences yet',
+    none: 'No sequences yet',
   },
 }
 
