@@ -6,7 +6,7 @@ import type { Row } from 'app/data/vyx-rowset'
 import { perApp } from 'app/per-app'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { escapeHtml } from 'core/utils/vyx-template'
-import { answerReaders } from './answer-readers'
+import { readAnswer } from './answer-readers'
 import { recordTitle } from './record-title'
 
 /** What a transaction is run on: a record, or several with a list of their ids. */
@@ -85,7 +85,7 @@ async function applyAtOnce(folder: Folder, txnId: string, row: TxnTarget, done?:
   try {
     if (txnId === 'delete' && !(await mayDelete(folder, row))) return false
     const rows = await loader.during(applyStep(folder, { txnId, id: row.id, userInput: { id: row.id } }))
-    await answerReaders[txnId]?.(rows, folder)
+    await readAnswer(folder, txnId, rows)
     await done?.(rows)
     return true
   } catch (failure) {

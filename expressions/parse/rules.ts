@@ -1,5 +1,6 @@
 /** A rule only asks. Everywhere else one "=" writes a value. */
-import type { AssignmentNode, ExprNode, Operator, OperatorNode } from './tree'
+import { isComputing, isOrder } from './operators'
+import type { AssignmentNode, ExprNode, OperatorNode } from './tree'
 import { processNodes } from './tree-walks'
 import { isOfUser } from './user-names'
 
@@ -26,16 +27,13 @@ export function compareInRule(statements: ExprNode[], isOwnName: (name: string) 
   for (const write of writesOfRule(statements, isOwnName)) Object.assign(write, { type: 'Operator', value: '==' })
 }
 
-const orders = new Set<Operator>(['<', '<=', '>', '>='])
-const computing = new Set<Operator>(['+', '-', '*', '/', '%'])
-
 /**
  * Rules take an empty field for 0 or for a day long ago. A search leaves its record out: "dateOfLeaving < today" finds who has left,
  * and nobody who hasn't. The tree is changed in place.
  */
 export function leaveOutEmpty(statements: ExprNode[]): void {
   processNodes(statements, (node) => {
-    if (node.type !== 'Operator' || !orders.has(node.value)) return
+    if (node.type !== 'Operator' || !isOrder(node.value)) return
     const filled = [...new Set([node.left, node.right].flatMap(fieldsIn))].map(isFilled)
     if (filled.length) Object.assign(node, both(filled.reduce(both), { ...node }))
   })
@@ -47,7 +45,7 @@ function fieldsIn(value: ExprNode): string[] {
     case 'Identifier':
       return isOfUser(value.value) ? [] : [value.value]
     case 'Operator':
-      return computing.has(value.value) ? [value.left, value.right].flatMap(fieldsIn) : []
+      return isComputing(value.value) ? [value.left, value.right].flatMap(fieldsIn) : []
     case 'Function':
       return value.right.value.flatMap((argument) => (Array.isArray(argument) ? [] : fieldsIn(argument)))
     default:

@@ -51,16 +51,9 @@ function withDeliveredKeys(row: FolderRow, [, path, key]: NonNullable<Due['field
   const stored = row.customField?.[fieldId]
   const delivered = deliveredDefinition(row.id ?? '', 'field', fieldId) as FieldDef | undefined
   if (!stored || !delivered) return row
-  const completeColumn = (column: FieldDef) =>
-    column.id === columnId
-      ? completed(
-          column,
-          delivered.recordDef?.find(({ id }) => id === columnId),
-        )
-      : column
-  const field = columnId
-    ? { ...stored, recordDef: stored.recordDef?.map(completeColumn) }
-    : completed(stored, key ? { [key]: delivered[key as keyof FieldDef] } : delivered)
+  const deliveredColumn = delivered.recordDef?.find(({ id }) => id === columnId)
+  const completeColumn = (column: FieldDef) => (column.id === columnId ? completed(column, deliveredColumn, key) : column)
+  const field = columnId ? { ...stored, recordDef: stored.recordDef?.map(completeColumn) } : completed(stored, delivered, key)
   return withValueAt(row, ['customField', fieldId], field)
 }
 
@@ -70,13 +63,13 @@ function withDeliveredStep(row: FolderRow, txnId: string): FolderRow {
   const [stored, delivered] = [row.txn?.[txnId], deliveredStep(txnId)]
   const isOwn = ([id, { permissions }]: [string, TxnDef]) => permissions && permissions !== deliveredStep(id)?.permissions
   if (!delivered || stored?.conditions || Object.entries(row.txn ?? {}).some(isOwn)) return row
-  return withValueAt(row, ['txn', txnId], completed(stored, delivered))
+  return withValueAt(row, ['txn', txnId], completed(stored ?? { id: txnId }, delivered))
 }
 
-/** What the business has set itself stays. */
-function completed<Definition extends FieldDef | TxnDef>(stored: Definition = {} as Definition, delivered = {} as Definition): Definition {
-  const missing = Object.entries(delivered).filter(([key]) => (stored[key as keyof Definition] ?? null) === null)
-  return { ...stored, ...Object.fromEntries(missing) }
+/** What the business has set itself stays. With `only` nothing but this key is added. */
+function completed<Definition extends FieldDef | TxnDef>(stored: Definition, delivered?: Definition, only?: string): Definition {
+  const isMissing = (key: string) => (!only || key === only) && (stored[key as keyof Definition] ?? null) === null
+  return { ...stored, ...Object.fromEntries(Object.entries(delivered ?? {}).filter(([key]) => isMissing(key))) }
 }
 
 /** Also in folders that the business has copied from that one. */

@@ -48,12 +48,13 @@ export function refuseUnpermitted(
     const isVisible = permitted.has('view') || permitted.has('list') || knowsItsPeople
     const isPermitted = permitted.has(txnId) && isVisible && (!personalTxns.includes(txnId) || isHimself(session, record))
     // A customer who approved a quotation twice would get two contracts.
-    const isPast = isPermitted && args.shared && !isBeforeStep(doctypes, args, folderId, txnId, record)
+    const isPast = args.shared
+      ? isPermitted && !isBeforeStep(doctypes, args, folderId, txnId, record)
+      : !isPermitted && isVisible && isPastStep(doctypes, args, folderId, txnId, record)
     if (isPermitted && !isPast) continue
     if (args.shared && !isVisible) throw missingRecord()
     const place = records.length > 1 ? `${folder} ${record.id}` : 'this record'
-    if (!isPast && (!isVisible || !isPastStep(doctypes, args, folderId, txnId, record)))
-      throw new Refusal(403, `You may not run "${label}" on ${place}.`)
+    if (!isPast) throw new Refusal(403, `You may not run "${label}" on ${place}.`)
     past.push(place)
   }
   if (past.length === 0) return

@@ -1,4 +1,5 @@
 /** Expressions run against a record: compiled with a folder's fields, evaluated with the caller's environment. */
+import { environments } from 'core/brxl/extensions/environment'
 import { extensions } from 'core/brxl/extensions/extensions'
 import { type DoctypeArgs, type FieldDef, recordMembers } from 'core/utils/vyx-utility/records'
 import { hasFunction } from 'expressions/compile/js/compiler'
@@ -7,7 +8,7 @@ import { compareInRule, type ExprNode, isOfUser, leaveOutEmpty, parse } from 'ex
 import type { DoctypeLibrary } from 'expressions/run/doctype-library'
 import { Expression } from 'expressions/run/expression'
 import { outsideFunctions } from 'expressions/run/outside-calls'
-import { environments, evaluator, outsideNamespaces } from './evaluation'
+import { evaluator, outsideNamespaces } from './evaluation'
 import { type FieldsOf, nameFieldPaths } from './field-paths'
 import { fillFilterText, fillTemplate } from './placeholders'
 import type { ExprContext, ExpressionService, ExprParams } from './types'

@@ -23,7 +23,7 @@ export interface ExprParams {
   expr?: string | null
   /** The text asks and never writes: one "=" compares. */
   isRule?: boolean
-  /** The text looks for records, like those that the database answers: what is empty is neither less nor more than anything. */
+  /** A rule that looks for records, as the database does: what is empty is neither less nor more than anything. */
   isSearch?: boolean
   transpiledFn?: TranspiledFn
 }

@@ -3,8 +3,9 @@ import type { DoctypeArgs } from 'core/utils/vyx-utility/records'
 import {
   compareInRule,
   type ExprNode,
+  isComputing,
+  isOrder,
   leaveOutEmpty,
-  type Operator,
   type OperatorNode,
   parse,
   processNodes,
@@ -16,7 +17,7 @@ import { type Compilation, fnTable } from './functions'
 import { type AliasDef, createIdentifiers, type FieldRead, type Scope } from './identifiers'
 import { applyFnJoin } from './joins'
 import { getDbExpr, type OperandType, type SqlOperand } from './operands'
-import { applyGeneric, computing, isOrder } from './operators'
+import { applyGeneric } from './operators'
 import { bracketDepth } from './sql-text'
 
 /** One statement as SQL. */
@@ -42,7 +43,7 @@ export interface ScopeParams {
   aliases?: Aliases
   /** One "=" compares, as in all rules. */
   isRule?: boolean
-  /** So it does here, and what is empty is neither less nor more than anything. */
+  /** A rule that looks for records: what is empty is neither less nor more than anything. */
   isSearch?: boolean
 }
 
@@ -74,8 +75,8 @@ export function createSqlCompiler(library: FolderLibrary) {
 
 function computesIn(statement: ExprNode): boolean {
   let found = false
-  processNodes([statement], ({ type, value }) => {
-    if (type === 'Operator' && computing.has(value as Operator)) found = true
+  processNodes([statement], (node) => {
+    if (node.type === 'Operator' && isComputing(node.value)) found = true
   })
   return found
 }
@@ -130,7 +131,7 @@ function createWalk(library: FolderLibrary, args: DoctypeArgs, { row, reads, ali
   }
 
   function applyOperator({ value, left, right }: OperatorNode, scope: Scope): SqlOperand {
-    const isComputed = computing.has(value)
+    const isComputed = isComputing(value)
     // The cells of a report compute as well, and may stay empty.
     const inCondition = !isComputed || scope.inCondition
     const within = { ...scope, inCondition, fillsEmpty: isOrder(value) || (isComputed && inCondition) }

@@ -1,5 +1,5 @@
 /** The operators of conditions: what they accept on either side, and the SQL that they become. */
-import type { Operator } from 'expressions/parse'
+import { isComputing, isOrder, type Operator, type Order } from 'expressions/parse'
 import { textConstant } from './constants'
 import { applyFnJoin } from './joins'
 import { isPosition, rightTerm, type SqlOperand, term } from './operands'
@@ -15,14 +15,12 @@ const never: Writer = () => 'false'
 
 const plainPairs = ['string,string', 'number,number', 'boolean,boolean']
 
-const orders = {
-  '<': (left: number, right: number) => left < right,
-  '<=': (left: number, right: number) => left <= right,
-  '>': (left: number, right: number) => left > right,
-  '>=': (left: number, right: number) => left >= right,
+const orders: Record<Order, (left: number, right: number) => boolean> = {
+  '<': (left, right) => left < right,
+  '<=': (left, right) => left <= right,
+  '>': (left, right) => left > right,
+  '>=': (left, right) => left >= right,
 }
-type Order = keyof typeof orders
-export const isOrder = (operator: Operator): operator is Order => Object.hasOwn(orders, operator)
 
 const opTable: { [Name in Operator]?: Rules } = {
   '+': {
@@ -80,9 +78,6 @@ const opTable: { [Name in Operator]?: Rules } = {
   or: { 'boolean,boolean': connect('or') },
 }
 
-/** Operators that compute keep the type of their left side, all others are conditions. */
-export const computing = new Set<Operator>(['+', '-', '*', '/'])
-
 /** Joins two operands by an operator. Conditions on the same referenced record become one condition on it. */
 export function applyGeneric(left: SqlOperand, right: SqlOperand, operator: Operator): SqlOperand {
   const write = opTable[operator]?.[`${left.type},${right.type}`]
@@ -94,7 +89,7 @@ export function applyGeneric(left: SqlOperand, right: SqlOperand, operator: Oper
   if (isConnective && (left.path ?? '') !== (right.path ?? '')) return applyGeneric(applyFnJoin(left), applyFnJoin(right), operator)
   if (operator === '+' && typeof left.value === 'string' && typeof right.value === 'string') return textConstant(left.value + right.value)
   return {
-    type: computing.has(operator) ? left.type : 'boolean',
+    type: isComputing(operator) ? left.type : 'boolean',
     dbExpr: write(left, right),
     form: 'operation',
     connective: isConnective ? operator : undefined,

@@ -29,15 +29,15 @@ export const txnEditorFields: QueryFn<FieldDef[]> =
   ({ doctypeId, selTxn = '', values }) => {
     const editable = editableFields[selTxn]?.[values?.system ? 'system' : 'own'] ?? []
     const readonly = (id: string) => !editable.includes(id)
-    const brixelSheet = (id: string, label: string, domain: string, caption: string) =>
+    const brixelSection = (id: string, label: string, domain: string, caption: string) =>
       section(`${id}Editor`, label, [textarea(id, caption, { path: id, domain, doctypeId })], { readonly: readonly(id) })
 
     return [
       text('id', 'Name', { readonly: readonly('id'), vyxConstraint: ['alphanumeric'] }),
       text('label', 'Display Name', { readonly: Boolean(shared) || readonly('label') }),
-      ...(shared ? [] : [brixelSheet('conditions', 'Conditions', 'txnConditions', 'Transaction conditions')]),
-      brixelSheet('permissions', 'Permissions', 'txnPermissions', 'Transaction permissions'),
-      ...(shared ? [] : [brixelSheet('actions', 'Actions', 'txnActions', 'Transaction actions')]),
+      ...(shared ? [] : [brixelSection('conditions', 'Conditions', 'txnConditions', 'Transaction conditions')]),
+      brixelSection('permissions', 'Permissions', 'txnPermissions', 'Transaction permissions'),
+      ...(shared ? [] : [brixelSection('actions', 'Actions', 'txnActions', 'Transaction actions')]),
     ]
   }
 
