@@ -191,12 +191,15 @@ it.each([
   ['View', { id: 'view', system: true, permissions: '' }, open],
   ['a step with conditions alone', { id: 'approve', conditions: 'state == "asked"' }, open],
   ['a step of the firm', { id: 'approve' }, undefined],
+  ['"List"', { id: 'list', system: true, check: true }, undefined],
+  ['"Upload Data"', { id: 'uploadData', system: true }, 'Without a rule nobody may run this step.'],
   ['a step for accountants', { id: 'view', system: true, permissions: 'envGroups contains "accounts"' }, closed],
   [
     'one for administrators too',
     { id: 'view', system: true, permissions: 'envGroups contains "admin" or envGroups contains "hr"' },
     undefined,
   ],
+  ['one for all but guards', { id: 'view', system: true, permissions: 'not(envGroups contains "guards")' }, undefined],
 ])('an administrator reads who may run a step: %s', (_name, record, expected) => {
   expect(hintOf(createRecordForm({ fields: [], record }), { id: 'permissionsEditor' })).toBe(expected)
 })

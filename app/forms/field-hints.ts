@@ -60,13 +60,19 @@ export function hintOf(form: RecordForm, field: FieldDef): string | undefined {
 
 const openSteps = ['create', 'edit', 'delete', 'print', 'view']
 
-/** An emptied rule opens "View" of Payslips to all guards, and one for a group closes the step to whoever writes it. */
+/**
+ * An emptied rule opens "View" of Payslips to all guards and closes "Upload Data" to everybody, and one for a group closes the step to
+ * whoever writes it.
+ */
 function whoMayRun(form: RecordForm): string | undefined {
   const [id, rule, conditions] = ['id', 'permissions', 'conditions'].map((path) => String(form.value(path) ?? '').trim())
-  const isForSome = /\benv/.test(rule!) && !/"(admin|team)"/.test(rule!)
+  // "not" leaves others out.
+  const isForSome = /\benv/.test(rule!) && !/"(admin|team)"|\bnot\b/.test(rule!)
   if (rule) return isForSome ? 'Administrators may not run this step unless the rule names their group "admin".' : undefined
   const isBuiltIn = form.value('system') === true
-  return conditions || (isBuiltIn && openSteps.includes(id!)) ? 'Without a rule everybody may run this step.' : undefined
+  if (conditions || (isBuiltIn && openSteps.includes(id!))) return 'Without a rule everybody may run this step.'
+  // Steps that each folder of a kind has bring a "check", which then decides. Those of a single folder have none.
+  return isBuiltIn && form.value('check') === undefined ? 'Without a rule nobody may run this step.' : undefined
 }
 
 /** Businesses whose numbers follow no sequence type them. */
