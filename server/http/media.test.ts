@@ -278,11 +278,14 @@ describe('uploaded files', () => {
       [letterhead, own],
     ])
     expect([await mayOpen(proof, [boss, planner]), await mayOpen(letterhead, [planner])]).toEqual([[200, 404], [200]])
-    expect(await planner.apply('media', 'delete', proof)).toBe('422 This record does not exist.')
-    await boss.apply('recruitment', 'delete', applicant)
+    for (const step of ['view', 'delete']) expect(await planner.apply('media', step, proof)).toBe('422 This record does not exist.')
+    const newer = await take(boss, 'newer proof')
+    await boss.apply('recruitment', 'edit', applicant, { identityProof: [newer] })
     expect([await found(planner), await mayOpen(proof, [planner])]).toEqual([[letterhead, own], [404]])
+    await boss.apply('recruitment', 'delete', applicant)
+    expect([await found(planner), await mayOpen(newer, [planner])]).toEqual([[letterhead, own], [404]])
     for (const id of [letterhead, own]) await planner.apply('media', 'delete', id)
-    await boss.apply('media', 'delete', proof)
+    for (const id of [proof, newer]) await boss.apply('media', 'delete', id)
   })
 
   it('are a logo only when they can be printed', async () => {

@@ -126,6 +126,10 @@ export async function storeFileUses(db: Db, businessId: number, folder: FolderPl
        where owner_business_id = $1 and doctype_id = $2 and record_id = any($4::text[]) and (record_id, media_id) not in (select record, media from stated)
        returning media_id
      ),
+     former as (
+       insert into applications.former_media_uses (owner_business_id, doctype_id, media_id)
+       select distinct $1, $2, id from gone join applications.media on id = media_id and deleted_at is null on conflict do nothing
+     ),
      added as (
        insert into applications.media_uses (owner_business_id, doctype_id, record_id, media_id) select $1, $2, record, media from stated
        on conflict do nothing returning media_id

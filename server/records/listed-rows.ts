@@ -71,12 +71,9 @@ function rightsOf({ employeeId, id = employeeId, groups = [], role = [] }: NonNu
   return { id, groups, role }
 }
 
-/** The numbers in lists, such as those of picked files. */
-const pickedIds = `jsonb_path_query(attributes, 'strict $.customFields.* ? (@.type() == "array")[*] ? (@.type() == "number")', silent => true)`
-
 /**
  * Everybody in the team finds what lies in Media. Identity cards and police reports lie there as well, since applicants pick them from
- * it: these are for those who see something of the folder that names them, also when the applicant was deleted.
+ * it: these are for those who see something of the folder that names them, also when the applicant was deleted or has newer ones.
  */
 function papersOfOthers(
   doctypes: VyxDoctypes,
@@ -87,13 +84,10 @@ function papersOfOthers(
   const naming = [...new Set((row?.referencedBy ?? []).flatMap(({ doctypeId }) => doctypeId ?? []))]
   const closed = naming.filter((id) => ruleCondition(doctypes, args, id, 'view') === false && !mayOnAll(doctypes, args, id, 'list'))
   if (!closed.length) return []
-  const [owner, folders, own] = [param(ownerBusinessId), `any(${param(closed)}::text[])`, `created_by = ${param(userId)}`]
-  const named = `exists (select from applications.media_uses as used
-    where used.media_id = id and used.owner_business_id = ${owner} and used.doctype_id = ${folders})`
-  // With "distinct" the database expects few of them, and looks them up once for all rows.
-  const namedByDeleted = `id in ( SELECT distinct picked::bigint from applications.docs, ${pickedIds} as picked
-    where owner_business_id = ${owner} and type = ${folders} and deleted_at is not null)`
-  return [`(${own} or not ${named})`, `(${own} or not ${namedByDeleted})`]
+  const [owner, folders] = [param(ownerBusinessId), param(closed)]
+  const isNamedIn = (uses: string) => `exists (select from applications.${uses} as used
+    where used.media_id = id and used.owner_business_id = ${owner} and used.doctype_id = any(${folders}::text[]))`
+  return [`(created_by = ${param(userId)} or not (${isNamedIn('media_uses')} or ${isNamedIn('former_media_uses')}))`]
 }
 
 /** A person always sees the contacts that carry his own number, and an invitation to it is one of them. */

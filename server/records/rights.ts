@@ -39,19 +39,19 @@ export function rightOn(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: stri
 export function isPastStep(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, txnId: string, record: StoredRecord): boolean {
   const txns = askFolder<TxnDef[]>(doctypes, args, folderId, 'txns', { row: record })
   const { permissions, conditions } = txns?.find(({ id }) => id === txnId) ?? {}
-  if (args.shared || !isWritten(conditions)) return false
+  if (!isWritten(conditions)) return false
   return !isWritten(permissions) || Boolean(expressionsOf(doctypes).run({ row: record }, args)({ expr: permissions, isRule: true }))
 }
 
 /**
  * Whether a record stands where a step begins. In a shared folder this is no part of the right, and has to be asked apart. Only what
- * the conditions ask of the record counts: who may run the step is decided by the sharing.
+ * the conditions ask of the record alone counts: who may run the step is decided by the sharing.
  */
 export function isBeforeStep(doctypes: VyxDoctypes, args: DoctypeArgs, folderId: string, txnId: string, record: StoredRecord): boolean {
   const txns = askFolder<TxnDef[]>(doctypes, args, folderId, 'txns', { row: record })
   const { conditions } = txns?.find(({ id }) => id === txnId) ?? {}
   const statements = isWritten(conditions) ? readable(conditions) : []
-  const state = statements?.length !== 1 || settleNode(statements[0], () => true)
+  const state = statements?.length !== 1 || settleNode(statements[0], (part) => readsUser(part) || !readsRecord(part) || undefined)
   if (typeof state === 'boolean') return state
   return Boolean(expressionsOf(doctypes).run({ row: record, doctypeId: folderId }, args)({ expr: toExprString([state]), isRule: true }))
 }
@@ -126,7 +126,8 @@ function settle(doctypes: VyxDoctypes, args: DoctypeArgs, text: string): boolean
   const statements = readable(text)
   // Whoever runs an unreadable text learns what is wrong with it.
   if (statements?.length !== 1) return text
-  const settled = settleNode(statements[0], (node) => Boolean(evaluate({ expr: toExprString([node]), isRule: true })))
+  const answer = (part: ExprNode) => (readsRecord(part) ? undefined : Boolean(evaluate({ expr: toExprString([part]), isRule: true })))
+  const settled = settleNode(statements[0], answer)
   return typeof settled === 'boolean' ? settled : toExprString([settled])
 }
 
@@ -138,9 +139,9 @@ function readable(text: string): ExprNode[] | undefined {
   }
 }
 
-function settleNode(node: ExprNode, answer: (node: ExprNode) => boolean): boolean | ExprNode {
-  if (!readsRecord(node)) return answer(node)
-  if (node.type !== 'Operator' || (node.value !== 'and' && node.value !== 'or')) return node
+/** Joins the answers to the parts of a condition. Those that have none stay in it. */
+function settleNode(node: ExprNode, answer: (part: ExprNode) => boolean | undefined): boolean | ExprNode {
+  if (node.type !== 'Operator' || (node.value !== 'and' && node.value !== 'or')) return answer(node) ?? node
   const [left, right] = [settleNode(node.left, answer), settleNode(node.right, answer)]
   const decisive = node.value === 'or'
   if (left === decisive || right === decisive) return decisive
@@ -148,10 +149,13 @@ function settleNode(node: ExprNode, answer: (node: ExprNode) => boolean): boolea
   return typeof right === 'boolean' ? left : { ...node, left, right }
 }
 
-function readsRecord(node: ExprNode): boolean {
+const readsUser = (node: ExprNode) => reads(node, isOfUser)
+const readsRecord = (node: ExprNode) => reads(node, (path) => !isOfUser(path))
+
+function reads(node: ExprNode, isMeant: (path: string) => boolean): boolean {
   let found = false
   processNodes([node], (each) => {
-    if (each.type === 'Identifier' && !isOfUser(each.value)) found = true
+    if (each.type === 'Identifier' && isMeant(each.value)) found = true
   })
   return found
 }

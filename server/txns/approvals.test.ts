@@ -93,8 +93,9 @@ describe('an approval', () => {
     const sharedGroups = ['customers']
     const tree = await test.system.settings.treeOf(test.system.db, boss.businessId)
     const { quotations } = (tree.folders.folder as any)[boss.businessId]
-    // For whom the firm itself keeps the step says nothing about customers.
-    const conditions = 'env.employee.groups contains "sales" and quotationStatus.id == "pending"'
+    // For whom the firm itself keeps the step says nothing about customers, also where it asks for the record of somebody.
+    const ofColleagues = 'env.employee.groups contains "sales" and (not(createdBy.id != env.employee.id))'
+    const conditions = `${ofColleagues} and quotationStatus.id == "pending"`
     const txn = { ...quotations.txn, view: { id: 'view', sharedGroups }, approve: { ...quotations.txn.approve, conditions, sharedGroups } }
     await configure(test, boss.businessId, { folders: { quotations: { ...quotations, txn } } })
     const [{ id }] = await boss.apply('quotations', 'create', null, { customerId: [customer], quotationType: 'withoutSSG' })

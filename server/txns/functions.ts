@@ -14,7 +14,7 @@ import { acceptInvitation, activateTeam, declineInvitation, inviteTeam, reactiva
 import { rollBackUploads } from 'server/imports/roll-back'
 import { generateInvoices } from 'server/invoicing'
 import { judgeAnew, judgeVerification, nameCustomer, readCapture, readVerification } from 'server/location/verification'
-import { createMedia, deleteMedia } from 'server/media/media-txns'
+import { createMedia } from 'server/media/media-txns'
 import { generatePayroll, markCorrected } from 'server/payroll'
 import { previewPrint } from 'server/print/print-txn'
 import { Refusal } from 'server/refusal'
@@ -77,7 +77,7 @@ export const txnFunctions: Record<FolderFunction, TxnFunction> = {
   vyx_tracking_txn_delete: documents(deleteRecords),
 
   vyx_media_txn_create: ofKind('media', createMedia),
-  vyx_media_txn_delete: ofKind('media', deleteMedia),
+  vyx_media_txn_delete: ofKind('media', deleteRecords),
   vyx_media_create: nothing('media'),
   vyx_groups_txn_create: ofKind('groups', createGroup),
   vyx_groups_txn_edit: ofKind('groups', editRecords),

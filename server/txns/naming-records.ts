@@ -13,7 +13,7 @@ import { requestReader } from './txn-request'
 export async function countNaming(system: System, session: Session, body: unknown): Promise<number> {
   const { folder, ids, plan } = await requestReader(system, session)({ ...recordIn(body), txnId: 'delete' })
   const store = createRecordStore(system, folder.args, { db: system.db })
-  refuseUnpermitted(system, session, folder, plan, await readRecords(store, folder, ids))
+  refuseUnpermitted(system, session, folder, plan, await readRecords(system, session, store, folder, ids))
   const values: unknown[] = [folder.ownerBusinessId]
   const places = placesThatName(system, folder, (value) => `$${values.push(value)}`)
   if (places.length === 0 || ids.length === 0) return 0

@@ -2,16 +2,25 @@
 import type { TxnPlan } from 'core/brxl/components/txns/txn-plan'
 import { idOf } from 'core/utils/vyx-utility/record-values'
 import type { Session } from 'server/accounts/sessions'
+import { isMedia } from 'server/records/file-fields'
 import type { Folder } from 'server/records/folder'
+import { visibleRows } from 'server/records/list'
 import type { RecordStore } from 'server/records/record-store'
 import { isBeforeStep, isPastStep, permittedTxns } from 'server/records/rights'
 import type { StoredRecord } from 'server/records/stored-record'
+import type { RecordRow } from 'server/records/tables'
 import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 
 /** The records of a request, whole and locked. */
-export async function readRecords(store: RecordStore, folder: Folder, ids: (number | string)[]): Promise<StoredRecord[]> {
-  const rows = await store.lock(folder, ids)
+export async function readRecords(
+  system: System,
+  session: Session,
+  store: RecordStore,
+  folder: Folder,
+  ids: (number | string)[],
+): Promise<StoredRecord[]> {
+  const rows = await withoutPapersOfOthers(system, session, folder, await store.lock(folder, ids))
   if (rows.length < ids.length) {
     const found = new Set(rows.map(({ id }) => String(id)))
     const missing = ids.find((id) => !found.has(String(id)))
@@ -20,6 +29,14 @@ export async function readRecords(store: RecordStore, folder: Folder, ids: (numb
   }
   await store.records.follow(folder, rows)
   return rows.map((row) => store.records.whole(folder, row))
+}
+
+/** Who does not find a file in Media takes no step on it either. */
+async function withoutPapersOfOthers(system: System, session: Session, folder: Folder, rows: RecordRow[]): Promise<RecordRow[]> {
+  if (!isMedia(folder) || !rows.length) return rows
+  const ids = rows.map(({ id }) => id)
+  const found = new Set((await visibleRows(system, session, folder, ids)).map(({ row }) => row.id))
+  return rows.filter(({ id }) => found.has(id))
 }
 
 /** With these a person answers for himself. He is known by his number, and anybody may enter any number as his own. */

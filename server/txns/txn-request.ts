@@ -67,7 +67,7 @@ export function requestReader(system: System, session: Session, usualFolder?: st
 async function refuseEarly(system: System, session: Session, folder: Folder, plan: TxnPlan, ids: (number | string)[]) {
   system.workOf(folder).refuseEarly?.(session, folder, ids)
   const store = createRecordStore(system, folder.args, { db: system.db })
-  refuseUnpermitted(system, session, folder, plan, ids.length ? await readRecords(store, folder, ids) : [])
+  refuseUnpermitted(system, session, folder, plan, ids.length ? await readRecords(system, session, store, folder, ids) : [])
 }
 
 export const readingTxns = ['view', 'list']

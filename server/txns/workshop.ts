@@ -117,7 +117,7 @@ export function openWorkshop(system: System, session: Session, outer: Db, follow
   async function runFunctions(request: TxnRequest): Promise<StoredRecord[]> {
     const { folder, plan, ids, input, functions } = request
     const { store } = benchOf(folder)
-    const records = functions.server.answers ? [] : await readRecords(store, folder, ids)
+    const records = functions.server.answers ? [] : await readRecords({ ...system, db: connection.db }, session, store, folder, ids)
     if (!functions.server.answers) refuseUnpermitted(system, session, folder, plan, records)
     if (readingTxns.includes(plan.txnId)) return records
     const txnId = plan.txnId
