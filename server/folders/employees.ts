@@ -17,8 +17,10 @@ import type { RecordRow, RowChange } from 'server/records/tables'
 import { labelOf } from 'server/records/values'
 import { Refusal, unreadable } from 'server/refusal'
 import type { System } from 'server/system'
+import { formFields, judgeFields, wholeRecord } from 'server/txns/computing'
 import { firmOf, rule } from 'server/txns/firm'
 import { editRecords } from 'server/txns/record-changes'
+import { refuseLocked } from 'server/txns/rules'
 import type { RecordRun, TxnRun } from 'server/txns/txn-run'
 import { hasChanged, isAdministrator, onlyAdministrators, withFirstGroups } from './administrators'
 import type { FolderWork, WrittenRun } from './folder-work'
@@ -143,9 +145,20 @@ export async function followApplicants(txn: TxnRun): Promise<StoredRecord[]> {
     if (txn.folder.args.shared) throw hiredAlready(txn, employee, Object.keys(changes))
     const before = rowOf(txn, employee as StoredRecord)
     const [changed] = await firmOf(txn).edit('employees', [employee], changes)
-    await guardLogins({ ...txn, folder: folderOf(txn, 'employees')! }, [{ before, after: rowOf(txn, changed as StoredRecord) }])
+    const run = { ...txn, folder: folderOf(txn, 'employees')!, records: [employee as StoredRecord] }
+    const change = { before, after: rowOf(txn, changed as StoredRecord) }
+    await guardLogins(run, [change])
+    if (employee.id === txn.session.userId) await refuseLockedForHimself(run, change, Object.keys(changes))
   }
   return []
+}
+
+/** Who was hired himself decides as little on his pay and post here as in Employees. */
+async function refuseLockedForHimself(txn: TxnRun, change: Required<RowChange>, ids: string[]) {
+  if (isAdministrator(txn.session, txn.folder)) return
+  const fields = formFields(txn)
+  judgeFields(txn, fields, await wholeRecord(txn, change.before))
+  await refuseLocked(txn, { fields, posted: new Set(ids), ...change })
 }
 
 /** His pay would go to the account that another firm enters. */

@@ -45,3 +45,24 @@ it('is decided by the office, also for those who edit their own record', async (
   expect(await clerk.apply('employees', 'edit', ravi.employeeId, terms)).toMatchObject([{ id: ravi.employeeId }])
   expect(await clerk.apply('employees', 'edit', clerk.employeeId, { pfDeduct: false })).toContain('cannot be changed')
 })
+
+it('is decided by the office, also where a clerk who was hired herself edits the applicants', async () => {
+  const boss = await test.signUp('hirers')
+  const { recruitment } = (await boss.post('/shells/business-env-list', {})).body.result[0].bsettings.folders.folder[boss.businessId]
+  for (const id of ['edit', 'view']) recruitment.txn[id].permissions = 'env.employee.groups contains "team"'
+  await configure(test, boss.businessId, { folders: { recruitment } })
+  const hire = async (name: string) => {
+    const [{ id }] = await boss.apply('recruitment', 'create', null, { applicantName: name, department: 'sales' })
+    const [{ attributes }] = await boss.apply('recruitment', 'approve', id)
+    return [id, attributes.customFields.employeeId[0].id]
+  }
+  const [[own, mina], [other]] = [await hire('Mina'), await hire('Asha')]
+  await boss.apply('employees', 'edit', mina, { name: 'mina', password: 'secret-2' })
+  const clerk = test.client()
+  await clerk.post('/dologin', { bxhandle: 'hirers', employeeName: 'mina', password: 'secret-2' })
+
+  expect(await clerk.apply('recruitment', 'edit', own, { employeeType: 'regular' })).toBe('403 Employee Type cannot be changed.')
+  expect(await clerk.apply('recruitment', 'edit', own, { bankAcNo: '5' })).toMatchObject([{ id: own }])
+  expect(await clerk.apply('recruitment', 'edit', other, { employeeType: 'regular' })).toMatchObject([{ id: other }])
+  expect(await boss.apply('recruitment', 'edit', own, { employeeType: 'regular' })).toMatchObject([{ id: own }])
+})

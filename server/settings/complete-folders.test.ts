@@ -200,6 +200,19 @@ it('photo attendance shows names from now on, and the fields and steps of a firm
   expect(Object.keys(renewed.txn!)).toEqual(Object.keys(steps))
 })
 
+it('guards go on showing themselves by photos where a firm lets its whole team do it', async () => {
+  const { businessId } = await test.signUp('photos-of-all')
+  const { db, settings } = test.system
+  const folder = async () => (foldersOf(await settings.treeOf(db, businessId), businessId) as Record<string, FolderRow>).AV
+  const { txn, ...row } = await folder()
+  const withRule = (permissions: string) => ({ ...row, txn: { ...txn, create: { ...txn!.create, permissions } } })
+  await configure(test, businessId, { folders: { AV: withRule('envGroups contains "team"') } })
+  await runMigration('photos-of-guards')
+  const renewed = await folder()
+  expect(renewed).toEqual(withRule('(envGroups contains "team" or envGroups contains "guards")'))
+  expect(Object.keys(renewed.txn!)).toEqual(Object.keys(txn!))
+})
+
 it('what customers pay is for administrators, also in a firm from before and where quotations are shared', async () => {
   const boss = await test.signUp('open-offers')
   const guard = await joinAs(test, boss.businessId, 'Ravi', ['team', 'guards'])
@@ -218,13 +231,15 @@ it('what customers pay is for administrators, also in a firm from before and whe
   expect(renewed.quotations.txn!.view).toEqual({ ...quotations.txn!.view, ...view })
 })
 
-it('clerks who make quotations go on finding them', async () => {
-  const boss = await test.signUp('clerks')
+it.each([
+  ['by a rule', 'env.employee.groups contains "admin" or env.employee.groups contains "sales"'],
+  ['since the rule was cleared', null],
+])('clerks who make quotations %s go on finding them', async (_how, permissions) => {
+  const boss = await test.signUp(permissions ? 'clerks' : 'everybody')
   const clerk = await joinAs(test, boss.businessId, 'Mina', ['sales'])
   const { db, settings } = test.system
   const { quotations } = foldersOf(await settings.treeOf(db, boss.businessId), boss.businessId) as Record<string, FolderRow>
   const { view: _, ...txn } = quotations.txn!
-  const permissions = 'env.employee.groups contains "admin" or env.employee.groups contains "sales"'
   await configure(test, boss.businessId, {
     folders: { quotations: { ...quotations, txn: { ...txn, edit: { ...txn.edit, permissions } } } },
   })

@@ -57,11 +57,15 @@ function withDeliveredKeys(row: FolderRow, [, path, key]: NonNullable<Due['field
   return withValueAt(row, ['customField', fieldId], field)
 }
 
-/** A firm that has decided who runs a step of the folder keeps them all: its clerks would not find any more what they may edit. */
+/**
+ * A firm that has decided who runs a step of the folder, also by clearing its rule, keeps them all: its clerks would not find any more
+ * what they may edit.
+ */
 function withDeliveredStep(row: FolderRow, txnId: string): FolderRow {
   const deliveredStep = (id: string) => deliveredDefinition(row.id ?? '', 'txn', id) as TxnDef | undefined
   const [stored, delivered] = [row.txn?.[txnId], deliveredStep(txnId)]
-  const isOwn = ([id, { permissions }]: [string, TxnDef]) => permissions && permissions !== deliveredStep(id)?.permissions
+  const ruleOf = (step?: TxnDef) => step?.permissions || null
+  const isOwn = ([id, step]: [string, TxnDef]) => (id !== txnId || ruleOf(step)) && ruleOf(step) !== ruleOf(deliveredStep(id))
   if (!delivered || stored?.conditions || Object.entries(row.txn ?? {}).some(isOwn)) return row
   return withValueAt(row, ['txn', txnId], completed(stored ?? { id: txnId }, delivered))
 }
