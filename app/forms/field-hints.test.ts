@@ -99,16 +99,17 @@ it.each([
 })
 
 it.each([
-  ['without the old one', { monthlyRate: 23000 }, 'Until you enter this, days before "Applicable From" cost the new rate, too.'],
-  ['with it', { monthlyRate: 23000, oldRate: 21700 }, undefined],
-])('a line of a contract gets a new rate %s', (_name, line, expected) => {
-  const row = { id: 5, attributes: { customFields: { contractItems: [{ monthlyRate: 21700 }] } } }
+  ['without the old one', 'oldRate', { monthlyRate: 23000 }, 'Until you enter this, days before "Applicable From" cost the new rate, too.'],
+  ['with it', 'oldRate', { monthlyRate: 23000, oldRate: 21700 }, undefined],
+  ['by the day', 'dailyOldRate', { dailyRate: 800 }, 'Until you enter this, days before "Applicable From" cost the new rate, too.'],
+])('a line of a contract gets a new rate %s', (_name, id, line, expected) => {
+  const row = { id: 5, attributes: { customFields: { contractItems: [{ monthlyRate: 21700, dailyRate: 700 }] } } }
   const form = createRecordForm({ folder: testFolder('contracts'), context: 'edit', row })
-  const oldRate = { id: 'oldRate', path: path('contractItems[0].oldRate') }
+  const oldRate = { id, path: path(`contractItems[0].${id}`) }
   expect(hintOf(form, oldRate)).toBeUndefined()
   form.write(path('contractItems'), [line, { monthlyRate: 15500, from: '2027-03-31T18:30:00.000Z' }])
   expect(hintOf(form, oldRate)).toBe(expected)
-  expect(hintOf(form, { id: 'oldRate', path: path('contractItems[1].oldRate') })).toBeUndefined()
+  expect(hintOf(form, { id, path: path(`contractItems[1].${id}`) })).toBeUndefined()
 })
 
 it.each([
@@ -182,6 +183,17 @@ it.each([
 it('a form for several records says nothing of what each of them lacks', () => {
   const form = createRecordForm({ folder: testFolder('employees'), context: 'edit', row: { id: [7, 8], attributes: { customFields: {} } } })
   expect(['groups', 'allowLogin'].map((id) => hintOf(form, { id, path: path(id) }))).toEqual([undefined, undefined])
+})
+
+it.each([
+  ['of several', ['27A', '30A'], 'Choose one. Tax and returns follow it.'],
+  ['but not the only one', ['27A'], undefined],
+])('a form for several invoices asks for the GSTIN of the customer whom they are given, %s', (_name, gstIns, expected) => {
+  const form = createRecordForm({ folder: testFolder('invoices'), context: 'edit', row: { id: [7, 8], attributes: { customFields: {} } } })
+  const cgstIn = { id: 'cgstIn', path: path('cgstIn') }
+  expect(hintOf(form, cgstIn)).toBeUndefined()
+  form.write(path('customerId'), [{ id: 4, attributes: { customFields: { gstInItems: gstIns.map((gstIn) => ({ gstIn })) } } }])
+  expect(hintOf(form, cgstIn)).toBe(expected)
 })
 
 const open = 'Without a rule everybody may run this step.'

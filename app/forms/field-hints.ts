@@ -16,9 +16,10 @@ const hints: Record<string, Record<string, HintOf>> = {
   contracts: {
     contractItems: sitesOfOthers,
     contractPeriod: missingForRuns,
+    dailyOldRate: missingOldRate('dailyRate'),
     esiEmpPercentage: rateOfPolicy(usualEsiRates.employer),
     locationCode: missingSites,
-    oldRate: missingOldRate,
+    oldRate: missingOldRate('monthlyRate'),
     salarystructureGroupId: countsBefore('paid'),
     serviceChargeRate: countsBefore('invoiced'),
     shiftCode: missingShifts,
@@ -51,11 +52,12 @@ const onlyTidies =
   'It tidies the form. Who may view a record finds the field in tables and reports too. What only some may know belongs in a folder of its own.'
 
 export function hintOf(form: RecordForm, field: FieldDef): string | undefined {
-  // Of several records nobody sees here what they hold.
-  if (form.context === 'filter' || Array.isArray(form.value('id'))) return undefined
+  if (form.context === 'filter') return undefined
   // The steps of every folder have the same form.
   if (field.id === 'permissionsEditor') return whoMayRun(form)
-  return hints[form.folder?.ref.doctypeId ?? '']?.[field.id ?? '']?.(form, field)
+  const hint = hints[form.folder?.ref.doctypeId ?? '']?.[field.id ?? '']
+  // Of several records nobody sees here what they hold, but the customer whom they are given.
+  return Array.isArray(form.value('id')) && hint !== missingGstIn ? undefined : hint?.(form, field)
 }
 
 const openSteps = ['create', 'edit', 'delete', 'print', 'view']
@@ -92,12 +94,13 @@ function missingForRuns(form: RecordForm, field: FieldDef): string | undefined {
 }
 
 /** March is often billed when the contract has been renewed for April already. */
-function missingOldRate(form: RecordForm, field: FieldDef): string | undefined {
-  const path = fieldPath(field).replace(/\.\w+$/, '')
-  const { monthlyRate, oldRate } = form.value<Values>(path) ?? {}
-  const before = form.storedValue<Values>(path)?.monthlyRate
-  if (!numberOf(before) || before === monthlyRate || numberOf(oldRate)) return undefined
-  return 'Until you enter this, days before "Applicable From" cost the new rate, too.'
+function missingOldRate(rate: 'monthlyRate' | 'dailyRate'): HintOf {
+  return (form, field) => {
+    const path = fieldPath(field).replace(/\w+$/, rate)
+    const [now, before] = [form.value(path), form.storedValue(path)]
+    if (!numberOf(before) || now === before || numberOf(form.value(fieldPath(field)))) return undefined
+    return 'Until you enter this, days before "Applicable From" cost the new rate, too.'
+  }
 }
 
 /** No day can be entered from which it holds. */
@@ -189,8 +192,10 @@ function missingForRepayment(form: RecordForm, field: FieldDef): string | undefi
 function missingGstIn(form: RecordForm, field: FieldDef): string | undefined {
   const isWritten = form.context === 'create' || form.context === 'edit'
   if (!isWritten || idOf(form.value(fieldPath(field)))) return undefined
-  const registrations = linesOf(valuesOf<{ gstInItems?: Values[] }>(customerOf(form)).gstInItems)
-  return registrations.some(({ gstIn }) => gstIn) ? 'Choose one. Tax and returns follow it.' : undefined
+  const registrations = linesOf(valuesOf<{ gstInItems?: Values[] }>(customerOf(form)).gstInItems).filter(({ gstIn }) => gstIn)
+  // Several invoices take the only one when they are saved.
+  const isOpen = registrations.length > (Array.isArray(form.value('id')) ? 1 : 0)
+  return isOpen ? 'Choose one. Tax and returns follow it.' : undefined
 }
 
 function missingForAmounts(form: RecordForm, field: FieldDef): string | undefined {

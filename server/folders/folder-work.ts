@@ -15,8 +15,8 @@ export interface FolderWork {
   written?(run: WrittenRun, changes: RowChange[]): Promise<boolean>
   /** `written` does neither, so that a batch can write its records together. */
   plain?: true
-  /** The fields that the rules fill in on new records alone, and again after such a change. */
-  filledAnew?(change: RowChange): string[]
+  /** What follows an edit: the row as it is then, and the fields that the rules fill in again, as on new records alone. */
+  followed?(txn: RecordRun, change: Required<RowChange>): Promise<{ row: RecordRow; filledAnew: string[] }>
   /** What `keep` would refuse anyway, before a posted password costs the time to hash it. */
   refuseEarly?(session: Session, folder: Folder, ids: (number | string)[]): void
   /** Transactions that every person has on his own record, whatever the settings say. They read what was posted themselves. */

@@ -1,13 +1,60 @@
 import { isDeepStrictEqual } from 'node:util'
-import { valuesOf } from 'core/utils/vyx-utility/record-values'
+import type { RecordOf } from 'core/brxl/records'
+import { firstPicked, idOf, linesOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import type { RecordRow, RowChange } from 'server/records/tables'
+import { wholeRecord } from 'server/txns/computing'
+import type { RecordRun } from 'server/txns/txn-run'
 import type { FolderWork } from './folder-work'
+
+type Customer = RecordOf<'partners'> | undefined
 
 export const invoices: FolderWork = {
   /** Somebody else is billed by his own GSTIN, state and sites. Another GSTIN of the same customer moves nobody. */
-  filledAnew({ before, after }) {
-    if (!before) return []
+  async followed(txn, change) {
+    const { before, after } = change
     const isOther = (id: string) => !isDeepStrictEqual(valuesOf(after)[id], valuesOf(before)[id])
-    if (isOther('customerId')) return ['cgstIn', 'cBillingState', 'invoiceItems']
-    return isOther('cgstIn') && valuesOf(after).cgstIn ? ['cBillingState'] : []
+    if (isOther('customerId')) {
+      const [former, customer] = await Promise.all([before, after].map((row) => customerOf(txn, row)))
+      // Lists show little more of an invoice than its name, which is that of the customer unless somebody has given it another one.
+      const name = (after.name === former?.name && customer?.name) || after.name
+      return { row: { ...withFirstParties(change, customer), name }, filledAnew: ['cgstIn', 'cBillingState', 'invoiceItems'] }
+    }
+    return { row: after, filledAnew: isOther('cgstIn') && valuesOf(after).cgstIn ? ['cBillingState'] : [] }
   },
 }
+
+async function customerOf(txn: RecordRun, row: RecordRow): Promise<Customer> {
+  return firstPicked(valuesOf((await wholeRecord(txn, row)) as RecordOf<'invoices'>).customerId) as Customer
+}
+
+/** Whom an invoice billed before somebody else, and where. His GSTIN is not among it: who is billed now may see this. */
+interface Parties {
+  customerId: unknown
+  cBillingState: unknown
+  sites: unknown[]
+}
+
+function partiesOf(row: RecordRow): Parties {
+  const { customerId, cBillingState, invoiceItems } = valuesOf(row)
+  return { customerId, cBillingState, sites: linesOf(invoiceItems).map(({ locationCode }) => locationCode) }
+}
+
+/** Given back to its first customer, an invoice is as it was, but for what somebody chooses in the same step. */
+function withFirstParties({ before, after }: Required<RowChange>, customer: Customer): RecordRow {
+  const [then, now] = [partiesOf(before), partiesOf(after)]
+  const first = (before.attributes.firstParties as Parties | undefined) ?? then
+  if (!isDeepStrictEqual(first.customerId, now.customerId)) return { ...after, attributes: { ...after.attributes, firstParties: first } }
+  const registered = valuesOf(customer).gstInItems?.filter(({ state }) => idOf(state) === first.cBillingState) ?? []
+  const customFields = {
+    ...valuesOf(after),
+    cgstIn: chosen(valuesOf(after).cgstIn, valuesOf(before).cgstIn) ?? (registered.length === 1 ? registered[0].gstIn : null),
+    cBillingState: chosen(now.cBillingState, then.cBillingState) ?? first.cBillingState,
+    invoiceItems: linesOf(valuesOf(after).invoiceItems).map((line, at, { length }) => {
+      const site = chosen(now.sites[at], then.sites[at]) ?? first.sites[at]
+      return length === first.sites.length ? { ...line, locationCode: site } : line
+    }),
+  }
+  return { ...after, attributes: { ...after.attributes, firstParties: undefined, customFields } }
+}
+
+const chosen = (now: unknown, then: unknown) => (isDeepStrictEqual(now, then) ? undefined : now)

@@ -2,7 +2,7 @@
 import type { RecordOf } from 'core/brxl/records'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
-import { type ContractDuties, contractsWithPeople, dutiesUnder, findDoubtfulWork, runningIn } from 'server/payroll'
+import { type ContractDuties, contractsWithPeople, dutiesUnder, findDoubtfulWork, runningIn, sumOf } from 'server/payroll'
 import { shortRecord } from 'server/records/short-record'
 import { blocks, type InFirm, notMade, type Outcome, resultOf, runInFirm, tellDone } from 'server/runs'
 import { type Firm, rule } from 'server/txns/firm'
@@ -63,14 +63,13 @@ async function billContract(inFirm: InFirm, question: InvoiceQuestion, id: numbe
     }
     const { duties, lost } = await readDuties(inFirm, found, question)
     const { bills, unbilled } = billsOf(found, duties, question)
-    const isMore = daysOn(found.invoices.map(valuesOf)) > daysOn(bills.map(({ values }) => values))
-    const wasBilled = isMore && !question.cgstIn && lost.some(({ beforeJoining }) => beforeJoining)
-    for (const bill of bills) await makeInvoice(bill, found.contract, wasBilled)
+    const cameBack = holdsDaysBeforeJoining(found, { duties, lost }, question)
+    for (const bill of bills) await makeInvoice(bill, found.contract, cameBack)
     const idle = withoutWork(found, duties, question).map(numberOf)
-    const advice = wasBilled ? {} : { err: 'There is no work for it any more. Delete it.' }
+    const advice = cameBack ? {} : { err: 'There is no work for it any more. Delete it.' }
     made.outcomes.push(...idle.map((no) => ({ title, status: `Invoice ${no} exists`, ...advice })))
-    const unheld = lost.filter(({ beforeJoining }) => !(wasBilled && beforeJoining))
-    const lostDays = question.isArrear ? [] : lostIn(unheld, found.timezone)
+    const stillLost = lost.filter(({ beforeJoining }) => !(cameBack && beforeJoining))
+    const lostDays = question.isArrear ? [] : lostIn(stillLost, found.timezone)
     made.outcomes.push(...[...unbilled, ...lostDays].map((err) => ({ title, status: 'Not billed', err })))
     if (!made.outcomes.length && !found.month && !question.contractIds) return made
   } catch (failure) {
@@ -79,10 +78,10 @@ async function billContract(inFirm: InFirm, question: InvoiceQuestion, id: numbe
   if (!made.outcomes.length) made.outcomes.push({ title, status: 'Nothing to bill' })
   return made
 
-  /** `wasBilled`: somebody has left and come back. By his new date of joining days before do not count, but they were worked. */
-  async function makeInvoice({ known, repriced, ...bill }: Bill, contract: BilledMonth['contract'], wasBilled: boolean) {
+  /** Somebody who has left and come back: by his new date of joining his days before do not count, but they were worked. */
+  async function makeInvoice({ known, repriced, ...bill }: Bill, contract: BilledMonth['contract'], cameBack: boolean) {
     if (known) {
-      const err = [!wasBilled && outdated(known, bill.values, contract), repriced].filter(Boolean).join(' ')
+      const err = [!cameBack && outdated(known, bill.values, contract), repriced].filter(Boolean).join(' ')
       return made.outcomes.push({ title, status: `Invoice ${numberOf(known)} exists`, ...(err && { err }) })
     }
     try {
@@ -92,6 +91,17 @@ async function billContract(inFirm: InFirm, question: InvoiceQuestion, id: numbe
       return made.outcomes.push(notMade(title, failure))
     }
   }
+}
+
+/**
+ * Whether the days of those who have come back are billed already. They include rest, so half of them is enough. Less than that is
+ * attendance of others that was corrected since.
+ */
+function holdsDaysBeforeJoining(found: BilledMonth, { duties, lost }: ContractDuties, question: InvoiceQuestion): boolean {
+  const days = sumOf(lost, ({ days, beforeJoining }) => (beforeJoining ? new Set(days.map(Number)).size : 0))
+  if (!days) return false
+  const { bills } = billsOf(found, duties, { ...question, isArrear: false, cgstIn: undefined })
+  return daysOn(found.invoices.map(valuesOf)) - daysOn(bills.map(({ values }) => values)) > days / 2
 }
 
 /** Contracts are renewed by new dates as well. What was billed before stays right. */

@@ -277,6 +277,19 @@ describe.each(testEngines)('invoices on %s', (engine) => {
     expect(await run()).toEqual(numbers.map((no) => ({ title: 'Harbour', status: `Invoice ${no} exists` })))
   })
 
+  it('still say that the days of somebody who has come back are on none, also when attendance is corrected', async () => {
+    const contract = await works.contract()
+    const [stays, back] = [await man(contract, '2026-03-01', '2026-03-31'), await man(contract, '2026-03-01', '2026-03-31')]
+    await works.boss.apply('employees', 'edit', back, { dateOfJoining: day('2026-04-05') })
+    const run = () => works.bill('03', { contractId: [contract] })
+    await run()
+    await works.attend(stays, '2026-03-07', { contractId: [contract], attendanceType: 'A' })
+    expect((await run()).map(({ err }) => err)).toEqual([
+      'It has 1 day too many for Guard at Dock 4. Delete it and run again.',
+      expect.stringContaining('Not billed: 01-03-2026 to 31-03-2026.'),
+    ])
+  })
+
   it('say when the rates of the contract have changed since, and when the work is gone', async () => {
     const contract = await works.contract()
     const guard = await man(contract, '2026-07-01', '2026-07-31')
@@ -330,6 +343,45 @@ describe.each(testEngines)('invoices on %s', (engine) => {
     expect(await works.invoices(contract)).toHaveLength(1)
   })
 
+  it('are as they were when they are given back, also where both customers have a site of the same name', async () => {
+    const customer = (name: string, places: Record<string, string>) => {
+      const sites = Object.entries(places).map(([locationCode, state]) => ({ locationCode, state, gstIn: `${name} ${state}` }))
+      const shiftItems = sites.map((site) => ({ ...site, shiftCode: 'E', inTime: '0360', outTime: '0840' }))
+      const gstInItems = sites.map((site) => ({ ...site, locationCode: [site.locationCode] }))
+      return make(works.boss, 'partners', { locationItems: sites, gstInItems, shiftItems }, { name })
+    }
+    const [mill, sister] = [
+      await customer('Mill', { Office: 'Maharashtra', Plant: 'Goa' }),
+      await customer('Sister', { Office: 'Maharashtra' }),
+    ]
+    const contractItems = ['Office', 'Plant'].map((locationCode) => ({ ...works.line, locationCode }))
+    const contract = await works.contract({ customerId: [mill], contractItems })
+    for (const { locationCode } of contractItems) await man(contract, '2026-07-01', '2026-07-31', { locationCode })
+    const run = async () => (await works.bill('07', { contractId: [contract] })).map(({ status, err }) => [status, err])
+    const invoiceItems = [{ locationCode: 'Office', designation: [works.guard], attendanceDays: 31, monthlyRate: 21700 }]
+    const terms = { month: '07', year: '2026', workingDays: 31, customerId: [mill], contractId: [contract] }
+    await make(works.boss, 'invoices', { ...terms, cgstIn: 'Mill Maharashtra', cBillingState: 'Maharashtra', invoiceItems })
+    await run()
+    const ids = (await works.boss.list('invoices', { attributes: { customFields: { contractId: [contract] } } })).map(
+      ({ id }: { id: number }) => id,
+    )
+    const made = await works.invoices(contract)
+    const parties = (invoices: any[]) => invoices.map(({ cgstIn, invoiceItems: [line] }) => [cgstIn.id, line.locationCode.id])
+    const exist = made.map(({ invoiceNo }) => [`Invoice ${invoiceNo} exists`, undefined])
+
+    await works.boss.apply('invoices', 'edit', ids, { customerId: [sister] })
+    expect(parties(await works.invoices(contract))).toEqual(Array(2).fill(['Sister Maharashtra', 'Office']))
+    expect(await run()).toEqual(exist)
+    await works.boss.apply('invoices', 'edit', ids, { customerId: [mill] })
+    expect(await works.invoices(contract)).toEqual(made)
+    expect(await run()).toEqual(exist)
+    // The one that was written by hand stands for its site alone.
+    const [generated, written] = ids
+    await works.boss.apply('invoices', 'edit', written, { customerId: [sister] })
+    await works.boss.apply('invoices', 'delete', generated)
+    expect((await run()).map(([status]) => status)).toEqual([exist[0]![0], 'Created'])
+  })
+
   it('follow another customer also when several are corrected at once', async () => {
     const { boss, guard } = works
     const customer = (name: string, state: string) => {
@@ -337,26 +389,27 @@ describe.each(testEngines)('invoices on %s', (engine) => {
       return make(boss, 'partners', { locationItems: [place], gstInItems: [place] }, { name })
     }
     const [near, far] = [await customer('Near', 'Maharashtra'), await customer('Far', 'Kerala')]
-    const bill = (customerId: number, cgstIn: string, cBillingState: string) =>
-      make(boss, 'invoices', {
-        cgstIn,
-        cBillingState,
-        month: '05',
-        year: '2026',
-        workingDays: 31,
-        customerId: [customerId],
-        invoiceItems: [{ designation: [guard], qty: 1, dailyRate: 1000, attendanceDays: 10 }],
-      })
-    const ids = [await bill(near, 'GST Near', 'Maharashtra'), await bill(far, 'GST Far', 'Kerala')]
+    const bill = (name: string, customerId: number, cgstIn: string, cBillingState: string) => {
+      const invoiceItems = [{ designation: [guard], qty: 1, dailyRate: 1000, attendanceDays: 10 }]
+      const month = { month: '05', year: '2026', workingDays: 31 }
+      return make(boss, 'invoices', { ...month, cgstIn, cBillingState, customerId: [customerId], invoiceItems }, { name })
+    }
+    const ids = [await bill('Near', near, 'GST Near', 'Maharashtra'), await bill('July', far, 'GST Far', 'Kerala')]
     const billed = async () =>
-      (await boss.list('invoices', { id: ids })).map(({ attributes: { customFields } }: any) => {
+      (await boss.list('invoices', { id: ids })).map(({ name, attributes: { customFields } }: any) => {
         const { cgstIn, cBillingState, cgstAmt, igstAmt } = customFields
-        return [cgstIn?.id, cBillingState?.id, cgstAmt, igstAmt]
+        return [name, cgstIn?.id, cBillingState?.id, cgstAmt, igstAmt]
       })
     await boss.apply('invoices', 'edit', ids, { customerId: [near] })
-    expect(await billed()).toEqual(Array(2).fill(['GST Near', 'Maharashtra', 900, 0]))
+    expect(await billed()).toEqual([
+      ['July', 'GST Near', 'Maharashtra', 900, 0],
+      ['Near', 'GST Near', 'Maharashtra', 900, 0],
+    ])
     await boss.apply('invoices', 'edit', ids, { customerId: [far], cgstIn: 'GST Far' })
-    expect(await billed()).toEqual(Array(2).fill(['GST Far', 'Kerala', 0, 1800]))
+    expect(await billed()).toEqual([
+      ['July', 'GST Far', 'Kerala', 0, 1800],
+      ['Far', 'GST Far', 'Kerala', 0, 1800],
+    ])
   })
 
   it('follow another GSTIN of the same customer, and keep a site that he has renamed since', async () => {

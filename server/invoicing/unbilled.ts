@@ -11,22 +11,24 @@ interface Line {
   designation?: unknown
 }
 
-export const linesWithSite = (invoice: RecordOf<'invoices'>) =>
-  (valuesOf(invoice).invoiceItems ?? []).filter(({ locationCode }) => locationCode)
+/** The lines that name a site of the contract. Those of an invoice that was corrected to another customer name his sites. */
+function linesWithSite(invoice: RecordOf<'invoices'>, contract: RecordOf<'contracts'>) {
+  const { customerId, invoiceItems } = valuesOf(invoice)
+  if (idOf(customerId) !== idOf(valuesOf(contract).customerId)) return []
+  return (invoiceItems ?? []).filter(({ locationCode }) => locationCode)
+}
 
-/** Somebody has corrected it to another customer. Its lines then name his sites, which tell nothing about the contract. */
-const billsAnother = (invoice: RecordOf<'invoices'>, contract: RecordOf<'contracts'>) =>
-  idOf(valuesOf(invoice).customerId) !== idOf(valuesOf(contract).customerId)
-
-/** The sites of the contract that an invoice is for. Where its lines do not tell, what the run has billed does. */
+/** The sites of the contract that an invoice is for. Where its lines do not tell, those do that it had, or that the run has billed. */
 export function sitesOf(invoice: RecordOf<'invoices'>, contract: RecordOf<'contracts'>): string[] {
-  const named = billsAnother(invoice, contract) ? [] : linesWithSite(invoice).map(({ locationCode }) => locationCode!.id)
-  return named.length ? named : ((invoice.attributes.billedItems ?? []) as string[]).flatMap((mark) => JSON.parse(mark)[0] ?? [])
+  const named = linesWithSite(invoice, contract).map(({ locationCode }) => locationCode!.id)
+  if (named.length) return named
+  const { firstParties, billedItems = [] } = invoice.attributes as { firstParties?: { sites: string[] }; billedItems?: string[] }
+  return (firstParties?.sites ?? billedItems.map((mark) => JSON.parse(mark)[0])).filter(Boolean)
 }
 
 /** Work that no invoice holds, in sentences that say what to do about it. `known` is the invoice that was made before. */
 export function unbilledIn(works: Work[], contract: RecordOf<'contracts'>, known?: RecordOf<'invoices'>): string[] {
-  const billed = known && !billsAnother(known, contract) ? linesWithSite(known) : undefined
+  const billed = known && linesWithSite(known, contract)
   const lacks = ({ item, locationCode, designation }: Work) => {
     if (!item || !hasRate(item, contract)) return `Contract ${contract.id} has no ${item ? 'rate' : 'line'} for`
     const isBilled = (line: NonNullable<typeof billed>[number]) =>
@@ -52,11 +54,11 @@ export function outdated(
   { invoiceItems }: FieldsOf<'invoices'>,
   contract: RecordOf<'contracts'>,
 ): string | undefined {
-  if (valuesOf(known).expectedAttendance || billsAnother(known, contract)) return undefined
+  if (valuesOf(known).expectedAttendance) return undefined
   const placeOf = ({ locationCode, designation }: Line) => JSON.stringify([idOf(locationCode), idOf(designation)])
   const isWork = ({ description }: Line) => description !== escalation
   const due = grouped((invoiceItems ?? []).filter(isWork), placeOf)
-  const places = [...grouped(linesWithSite(known).filter(isWork), placeOf)].flatMap(([place, billed]) => {
+  const places = [...grouped(linesWithSite(known, contract).filter(isWork), placeOf)].flatMap(([place, billed]) => {
     const lacking = (figure: 'attendanceDays' | 'overtimeHrs', unit: string) => {
       const count = roundMoney(sumOf(due.get(place) ?? [], (line) => line[figure] ?? 0) - sumOf(billed, (line) => line[figure] ?? 0))
       return count ? [`${counted(Math.abs(count), unit)} too ${count > 0 ? 'few' : 'many'}`] : []

@@ -26,7 +26,7 @@ it('says when a month is paid by a salary that was changed after it', async () =
   vi.setSystemTime(new Date('2027-04-01T10:00:00+05:30'))
   const [{ id }] = await boss.list('salarystructuregroups')
   await boss.apply('salarystructuregroups', 'edit', id, { basicSalary: 13500 })
-  const err = `Salary Structure Group ${id} was changed on 01-04-2027, and March 2027 is paid by it as well. If it rose later, enter the old amounts and run again.`
+  const err = `Salary Structure Group ${id} was changed on 01-04-2027, and March 2027 is computed by what it says now. If that is meant for later months only, enter the old amounts, run again, and then enter the new ones.`
   expect(await pay('03', '2027')).toEqual([{ title: 'Guard', status: 'To check', err }, ...updated])
   expect(await pay('03', '2027', { employeeId: [own] })).toEqual([{ title: 'Asha', status: 'Updated' }])
   expect(await pay('04', '2027')).toEqual(created)

@@ -88,7 +88,7 @@ function changedSalaries({ month, timezone, groups }: PayTerms): [group: number,
   const changed = [...groups.values()].filter(({ creationDate, lastModified }) => isBefore(creationDate) && !isBefore(lastModified))
   return changed.map(({ id, lastModified, attributes }) => {
     const when = formatBusinessDate(lastModified, 'dd-MM-yyyy', timezone)
-    const err = `Salary Structure Group ${id} was changed on ${when}, and ${monthTitle(month)} is paid by it as well. If it rose later, enter the old amounts and run again.`
+    const err = `Salary Structure Group ${id} was changed on ${when}, and ${monthTitle(month)} is computed by what it says now. If that is meant for later months only, enter the old amounts, run again, and then enter the new ones.`
     return [id, { title: firstPicked(attributes.customFields.designation)?.name ?? String(id), status: 'To check', err }]
   })
 }

@@ -158,7 +158,7 @@ async function readArrears(firm: Firm, meant: string): Promise<RecordOf<'arrears
 
 type ByEmployee<Row> = Map<number, Row[]>
 
-/** Earlier payslips of those who repay a loan, get arrears or a bonus for several months. */
+/** Payslips of those who repay a loan, get arrears or a bonus for several months. What was repaid after the month counts as well. */
 async function readHistory(
   firm: Firm,
   month: PayMonth,
@@ -171,7 +171,8 @@ async function readHistory(
   const begun = [...loans.values()].flat().map((loan) => Number(valuesOf(loan).year?.id))
   const madeGood = [...arrears.values()].flat().map((arrear) => Number(valuesOf(arrear).arrearYear?.id))
   const first = Math.min(Number(month.year) - 1, ...[...begun, ...madeGood].filter(Boolean))
-  const years = Array.from({ length: Number(month.year) - first + 1 }, (_, index) => String(first + index))
+  const last = Number(month.year) + 1
+  const years = Array.from({ length: last - first + 1 }, (_, index) => String(first + index))
   return firm.findPicking('payslips', 'employeeId', people, rule`employeeId containedIn ${people} and year containedIn ${years}`)
 }
 

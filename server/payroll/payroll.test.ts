@@ -267,10 +267,11 @@ describe.each(testEngines)('payroll on %s', (engine) => {
 
   it('takes back no more than was lent when a month is paid after the next one', async () => {
     const debtor = await works.hire('Paid Late')
-    await works.allocate(debtor, '2027-02-01')
-    await works.boss.apply('advance', 'create', null, { employeeId: [debtor], month: '02', year: '2027', advance: 5000, emi: 2000 })
-    for (const month of ['02', '04', '03', '03', '05']) await works.pay(month, '2027', { employeeId: [debtor] })
-    const taken = ['02', '03', '04', '05'].map(async (month) => (await works.payslip(debtor, month, { year: '2027' })).advance)
+    await works.allocate(debtor, '2026-11-01')
+    await works.boss.apply('advance', 'create', null, { employeeId: [debtor], month: '11', year: '2026', advance: 5000, emi: 2000 })
+    const [first, late, next, last] = ['11/2026', '12/2026', '01/2027', '02/2027'].map((month) => month.split('/') as [string, string])
+    for (const month of [first, next, late, late, last]) await works.pay(...month, { employeeId: [debtor] })
+    const taken = [first, late, next, last].map(async ([month, year]) => (await works.payslip(debtor, month, { year })).advance)
     expect(await Promise.all(taken)).toEqual([2000, 1000, 2000, 0])
   })
 

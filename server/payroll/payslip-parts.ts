@@ -22,7 +22,7 @@ export interface Payee {
   madeGood: number
   deductions: RecordOf<'deductions'>[]
   reimbursements: RecordOf<'reimbursements'>[]
-  /** His earlier payslips, as far as loans, arrears or a bonus need them. */
+  /** His other payslips, as far as loans, arrears or a bonus need them. */
   history: RecordOf<'payslips'>[]
 }
 

@@ -76,20 +76,19 @@ async function editRecord(txn: RecordRun, before: RecordRow, inputFields: FieldD
   let row = withGiven(mergeChanges(before, joined), given)
   row = await dropComputed(txn, { fields, posted, before, after: row })
   row = await runActions(txn, row, txn.input)
-  row = await computeFields(txn, await withFilledAnew(txn, fields, { before, after: row }), fields)
+  row = await computeFields(txn, await withWhatFollows(txn, fields, { before, after: row }), fields)
   const change = { fields, posted, before, after: row }
   await refuseLocked(txn, change)
   await refuseInvalid(txn, change)
   return row
 }
 
-async function withFilledAnew(txn: RecordRun, fields: FieldDef[], change: RowChange): Promise<RecordRow> {
-  const { after } = change
-  const ids = txn.system.workOf(txn.folder).filledAnew?.(change) ?? []
-  if (!ids.length) return after
-  const filled = valuesOf(await computeFields(txn, after, fields, true))
-  const customFields = { ...valuesOf(after), ...Object.fromEntries(ids.map((id) => [id, filled[id]])) }
-  return { ...after, attributes: { ...after.attributes, customFields } }
+async function withWhatFollows(txn: RecordRun, fields: FieldDef[], change: Required<RowChange>): Promise<RecordRow> {
+  const { row = change.after, filledAnew = [] } = (await txn.system.workOf(txn.folder).followed?.(txn, change)) ?? {}
+  if (!filledAnew.length) return row
+  const filled = valuesOf(await computeFields(txn, row, fields, true))
+  const customFields = { ...valuesOf(row), ...Object.fromEntries(filledAnew.map((id) => [id, filled[id]])) }
+  return { ...row, attributes: { ...row.attributes, customFields } }
 }
 
 /** A step stores what it assigns and the input that it asks for. Nothing else is computed: prices may have changed since. */
