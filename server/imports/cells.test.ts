@@ -32,7 +32,7 @@ it('a period without blanks keeps its end', () => {
   const period = { id: 'period', label: 'Period', type: 'range', rangeType: 'date' } as const
   expect(readCell('01/04/2026-31/03/2027', period)).toEqual({ min: '2026-04-01', max: '2027-03-31' })
   expect(readCell('2026-04-01 to 2027-03-31', period)).toEqual({ min: '2026-04-01', max: '2027-03-31' })
-  expect(() => readCell('01/04/26-31/03/27', period)).toThrow('Period: "01/04/26-31/03/27" is not a date')
+  expect(() => readCell('01/04/26-31/03/27', period)).toThrow('"01/04/26-31/03/27" is not a date such as 31-12-2026, or a period such as')
 })
 
 it('a number that lost its end in a .csv file is refused', () => {

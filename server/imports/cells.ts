@@ -113,7 +113,10 @@ function readDay(cell: Filled, field: FieldDef): string {
   const isDate = /^\d{4}-\d\d-\d\d$/.test(written) && (!time || /^\d\d?:\d\d/.test(time))
   const moment = new Date(isDate ? written : Number.NaN)
   // The engine takes 30 February for a day in March.
-  if (Number.isNaN(moment.getTime()) || dayText(moment) !== written) throw fault(field, `"${text}" is not a date such as 31-12-2026.`)
+  if (Number.isNaN(moment.getTime()) || dayText(moment) !== written) {
+    const period = field.type === 'range' ? ', or a period such as 01-04-2026 to 31-03-2027' : ''
+    throw fault(field, `"${text}" is not a date such as 31-12-2026${period}.`)
+  }
   return written
 }
 

@@ -36,7 +36,8 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
     return answer.statusCode === 200 ? 'ok' : `${answer.statusCode} ${answer.json().message}`
   }
 
-  const ask = async (part: string) => (await boss.post('/upload/getUploadResult', { reqId: `${boss.businessId}${part}` })).body
+  const ask = async (part: string, client: typeof guard | typeof boss = boss) =>
+    (await client.post('/upload/getUploadResult', { reqId: `${boss.businessId}${part}` })).body
 
   /** The messages of the lines, with a star for each that was stored. */
   async function result(): Promise<string[]> {
@@ -137,6 +138,11 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
       ['Grand Total', 1],
     ]
     expect(await upload('employees', { a: rows })).toEqual(['* Row 2: Kusum', 'Row 3: This is a total. Please delete the line.', 'end'])
+    const customer = [
+      ['Name', 'Email'],
+      ['Total', 'office@total.test'],
+    ]
+    expect(await upload('partners', { a: customer })).toEqual(['* Row 2: Total', 'end'])
   })
 
   it('refuses people and things without a name', async () => {
@@ -164,6 +170,7 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
       },
       'the column "Colour" is unknown',
     ],
+    ['with an empty row above the headings', { a: [[null], ['Name'], ['Cap']] }, 'the first row has to name the columns'],
     ['with a title above the headings', { a: [['Caps of 2026'], ['Name'], ['Cap']] }, 'the first row has to name the columns'],
     [
       'with values under no heading',
@@ -218,6 +225,16 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
     expect([await ask('exl'), await ask('exlT')]).toEqual([[], []])
   })
 
+  it('keeps its result for whoever sent it, although a colleague has sent the next one', async () => {
+    const colleague = await joinAs(test, boss.businessId, 'Bina', ['team', 'admin'])
+    const ofBoss = await upload('products', { a: [['Name'], ['Whistle']] })
+    for (const part of ['exl', 'exlT']) await colleague.post('/common/deleteProgressMessage', { reqId: `${boss.businessId}${part}` })
+    expect(await send('products', { a: [['Name'], ['Lathi'], ['Torch']] }, colleague)).toBe('ok')
+    await expect.poll(async () => (await ask('exl', colleague)).at(-1)).toEqual({ EOF: true })
+    expect([await ask('exlT', colleague), await ask('exlT')]).toEqual([[{ total: 2 }], [{ total: 1 }]])
+    expect(await result()).toEqual(ofBoss)
+  })
+
   it('names two records of one name, and takes no account number that has lost its end', async () => {
     const [first, second] = await store(test, boss.businessId, 'products', [{ name: 'Driver' }, { name: 'Driver' }])
     const rows = [
@@ -261,10 +278,11 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
   })
 
   it.each([
-    ['refused where months and days have changed places', 8, '422 .*so 08-03-2020 became 03-08-2020'],
-    ['taken where they have not', 13, 'ok'],
-  ])('with dates and texts is %s', async (_case, day, answer) => {
-    const dates = [3, 4, day].map((date) => new Date(Date.UTC(2020, 7, date)))
+    ['refused where months and days have changed places', [3, 4, 8], '422 .*so 08-03-2020 became 03-08-2020'],
+    ['taken where they have not', [3, 4, 13], 'ok'],
+    ['taken where all dates begin a month', [1, 1, 1], 'ok'],
+  ])('with dates and texts is %s', async (_case, days, answer) => {
+    const dates = days.map((date) => new Date(Date.UTC(2020, 7, date)))
     const rows = [...dates, '15/08/2020', '16/8/2020', '31-12-2020'].map((date, at): Cell[] => [`Joined ${at}`, date])
     expect(await send('employees', { a: [['Employee Name', 'Date of Joining'], ...rows] })).toMatch(new RegExp(`^${answer}`))
     if (answer === 'ok') await result()
@@ -273,6 +291,7 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
   it.each<[string, Cell[]]>([
     ['texts', ['04/05/2026', '04/25/2026', '01/02/2026']],
     ['dates and texts', [new Date('2026-05-04'), '04/25/2026', new Date('2026-02-01')]],
+    ['texts but for two', ['04/05/2026', '04/25/2026', '04/26/2026', '04/27/2026', '25/04/2026', new Date('2026-04-26')]],
     [
       'dates and texts of short years',
       [...['2026-05-04', '2026-02-01', '2026-07-06'].map((day) => new Date(day)), '25-04-26', '31-12-25', '15-03-26'],
@@ -315,6 +334,12 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
     })
     expect(await upload('partners', customers(null))).toEqual(['* Row 2: Quay', 'end'])
     expect(await upload('partners', customers('quay.test'))).toEqual([expect.stringContaining('Quay is here already'), 'end'])
+    const twice = [
+      ['Name', 'Email'],
+      ['Pier', 'office@pier.test'],
+      ['PIER', null],
+    ]
+    expect(await upload('partners', { a: twice })).toEqual(['* Row 2: Pier', expect.stringContaining('PIER is here already'), 'end'])
   })
 
   it('takes two men of one name with one telephone for two, where their papers differ', async () => {
@@ -466,7 +491,7 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
       uploadStatus: '4 imported, 0 refused.',
     })
     expect(await boss.apply('uploadData', 'rollback', log.id)).toMatchObject([
-      { attributes: { customFields: { isRollBack: true, rollBackStatus: '2 deleted, 2 kept.' } } },
+      { attributes: { customFields: { isRollBack: true, rollBackStatus: expect.stringMatching('^2 deleted, 2 kept. These') } } },
     ])
     expect(await Promise.all(names.map(idOf))).toEqual([expect.any(Number), expect.any(Number), undefined, undefined])
     expect(await boss.apply('uploadData', 'rollback', log.id)).toBe('422 This upload was rolled back already.')
@@ -474,16 +499,26 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
 
   it('is taken back to its end when what was uploaded after it is gone', async () => {
     const names = ['Dina', 'Dora']
-    await upload('employees', { a: [['Employee Name'], ...names.map((name) => [name])] })
-    await upload('salarystructure', { a: [['Employee', 'Basic Salary'], ...names.map((name) => [name, 9000])] })
-    const [people, salaries] = (await boss.list('uploadData')).sort((a: any, b: any) => a.id - b.id).slice(-2)
-    const rollBack = async ({ id }: { id: number }) => valuesOf((await boss.apply('uploadData', 'rollback', id))[0]).rollBackStatus
-    expect([await rollBack(people), await rollBack(salaries), await rollBack(people)]).toEqual([
-      '0 deleted, 2 kept.',
-      '2 deleted, 0 kept.',
-      '2 deleted, 0 kept.',
-    ])
-    expect(await boss.apply('uploadData', 'rollback', people.id)).toBe('422 This upload was rolled back already.')
+    const uploadBoth = async (paid: string[]) => {
+      await upload('employees', { a: [['Employee Name'], ...names.map((name) => [name])] })
+      await upload('salarystructure', { a: [['Employee', 'Basic Salary'], ...paid.map((name) => [name, 9000])] })
+      return (await boss.list('uploadData'))
+        .map(({ id }: { id: number }) => id)
+        .sort((a: number, b: number) => a - b)
+        .slice(-2)
+    }
+    const rollBack = async (...ids: number[]) => {
+      const answer = await boss.apply('uploadData', 'rollback', ids)
+      return Array.isArray(answer) ? answer.map((row) => valuesOf(row).rollBackStatus) : answer
+    }
+    const [people, salaries] = await uploadBoth(['Dora'])
+    expect(await rollBack(people)).toEqual([expect.stringMatching('^1 deleted, 1 kept. These')])
+    expect([await rollBack(salaries), await rollBack(people)]).toEqual([['1 deleted, 0 kept.'], ['1 deleted, 0 kept.']])
+    expect(await rollBack(people)).toBe('422 This upload was rolled back already.')
+
+    const both = await uploadBoth(names)
+    expect(await rollBack(both[0])).toMatch(/^422 Nothing of "people.xlsx" can be deleted/)
+    expect(await rollBack(...both)).toEqual(['2 deleted, 0 kept.', '2 deleted, 0 kept.'])
   })
 
   it('only changes a day that somebody has entered, and leaves it when it is taken back', async () => {

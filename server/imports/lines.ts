@@ -71,6 +71,8 @@ function linesIn({ name, rows: [headings = [], ...rows] }: ReadSheet, columns: C
 
 /** The field of each column; null for the one with the numbers, nothing for an empty one. */
 function fieldsOf(sheet: string, headings: Cell[], rows: Cell[][], columns: Column[]): (FieldDef | null | undefined)[] {
+  if (!isFilled(headings) && rows.some(isFilled))
+    throw new Refusal(422, `Sheet "${sheet}": the first row has to name the columns, as in the template. It is empty.`)
   const unknown: string[] = []
   const fields = headings.map((cell, at) => {
     // A long heading is often broken by hand.
@@ -93,21 +95,23 @@ function fieldsOf(sheet: string, headings: Cell[], rows: Cell[][], columns: Colu
 
 /**
  * Set to American dates, a spreadsheet program takes 03/08/2026 for 8 March, and keeps 15/08/2026 as a text. So in a column of both,
- * where no date is later than the 12th and no text earlier than the 13th, months and days have changed places. Where a text such as
- * 08/15/2026 stands, and nothing speaks against it, the whole column was written with the month first.
+ * where no date is later than the 12th and no text earlier than the 13th, months and days have changed places. Where more texts such as
+ * 08/15/2026 stand than days that others wrote first, the whole column was written with the month first.
  */
 function refuseMonthFirst(place: string, cells: Cell[]) {
   const dates = cells.filter((cell) => cell instanceof Date)
   const texts = cells.flatMap((cell) => (typeof cell === 'string' ? [...cellText(cell).matchAll(writtenDate)] : []))
-  if (dates.some((date) => date.getUTCDate() > 12)) return
-  const isDayFirst = texts.some(([, first]) => Number(first) > 12)
-  const monthFirst = texts.find(([, , second]) => Number(second) > 12)
-  if (monthFirst && !isDayFirst) {
-    const [text, month, day, year] = monthFirst
+  const lateDates = dates.filter((date) => date.getUTCDate() > 12)
+  const dayFirst = texts.filter(([, first]) => Number(first) > 12)
+  const monthFirst = texts.filter(([, , second]) => Number(second) > 12)
+  if (monthFirst.length > dayFirst.length + lateDates.length) {
+    const [[text, month, day, year]] = monthFirst
     const example = `"${text}" has the month first, so others would be taken for another day`
     throw new Refusal(422, `${place}: ${example}. Write the day first in the whole column, as in ${day}-${month}-${year}.`)
   }
-  if (Math.min(dates.length, texts.length) < fewestOfBoth || texts.some(([, first]) => Number(first) <= 12)) return
+  // Many things begin on the first of a month.
+  const areChanged = !lateDates.length && dayFirst.length === texts.length && dates.some((date) => date.getUTCDate() > 1)
+  if (!areChanged || Math.min(dates.length, texts.length) < fewestOfBoth) return
   const [year, month, day] = dates[0].toISOString().slice(0, 10).split('-')
   const changed = `${month}-${day}-${year} became ${day}-${month}-${year}`
   const way = 'The formula =TEXT(A2,"mm-dd-yyyy"), with your column in place of A, gives back what was typed'

@@ -78,7 +78,8 @@ export async function readNamesakes(db: Db, folder: Folder): Promise<Namesakes> 
     keysOf(cells) {
       const [name, numbers] = [nameKey(nameIn(cells)), numbersOf(cells)]
       const keys = [...[...numbers].map((number) => [name, ...number]), ...papersIn(numbers)].map((key) => key.join())
-      return keys.length === 0 && namedOnce.includes(folder.id) ? [name] : keys
+      // A shop has many things of one name, and tells them by their codes.
+      return namedOnce.includes(folder.id) && !numbers.has('code') ? [name, ...keys] : keys
     },
   }
 }

@@ -26,7 +26,7 @@ function partOf(session: Session, requestId: string) {
 /** The number of lines, or one element for each line so far and an end marker. Nothing when there is no upload. */
 export async function uploadResult(system: System, session: Session, requestId: string): Promise<unknown[]> {
   const part = partOf(session, requestId)
-  const upload = part && (await lastUpload(system.db, businessOf(session), part))
+  const upload = part && (await lastUpload(system.db, session, part))
   if (!upload) return []
   refuseWithoutRight(system, await openFolder(system, session, upload.doctypeId), 'uploadData')
   if (part === 'total') return [{ total: upload.total }]
@@ -42,7 +42,7 @@ export async function uploadResult(system: System, session: Session, requestId: 
 async function lookForEnd(system: System, session: Session, upload: UploadRow): Promise<Pick<UploadRow, 'ended' | 'error'>> {
   try {
     await system.runs.inTurn(businessOf(session), 'upload', (turn) => turn.transaction((db) => settleInterrupted(system, session, db)))
-    return (await lastUpload(system.db, businessOf(session), 'lines')) ?? upload
+    return (await lastUpload(system.db, session, 'lines')) ?? upload
   } catch (failure) {
     if (failure instanceof Refusal) return upload
     throw failure
@@ -74,23 +74,28 @@ export async function endUpload(system: System, session: Session, db: Db, id: nu
   await db.rows('update applications.uploads set ended = true, error = $2 where id = $1', [id, error ?? null])
 }
 
-/** A running upload is never forgotten. */
+/** A running upload is never forgotten, nor that of a colleague, who may not have read its result yet. */
 export async function forgetUpload(system: System, session: Session, requestId: string) {
   const part = session.businessId === undefined ? undefined : partOf(session, requestId)
-  const upload = part && (await lastUpload(system.db, businessOf(session), part))
+  const upload = part && (await lastUpload(system.db, session, part))
   if (!upload) return
   refuseWithoutRight(system, await openFolder(system, session, upload.doctypeId), 'uploadData')
   await system.db.rows(
-    'update applications.uploads set forgotten = forgotten || $2::text where owner_business_id = $1 and ended and not forgotten @> array[$2::text]',
-    [session.businessId, part],
+    `update applications.uploads set forgotten = forgotten || $2::text
+     where owner_business_id = $1 and ended and not forgotten @> array[$2::text] and ${isOwn('$3')}`,
+    [session.businessId, part, session.userId],
   )
 }
 
-async function lastUpload(db: Db, businessId: number, part: string): Promise<UploadRow | undefined> {
+const isOwn = (userId: `$${number}`) =>
+  `exists (select from applications.docs as log where log.id = uploads.id and log.created_by = ${userId})`
+
+/** Each sees his own result while he waits for it. Whoever waits for none sees the last of the business, which may still run. */
+async function lastUpload(db: Db, session: Session, part: string): Promise<UploadRow | undefined> {
   const [upload] = await db.rows<UploadRow & { forgotten: string[] }>(
     `select id, doctype_id as "doctypeId", total, ended, error, forgotten from applications.uploads
-     where owner_business_id = $1 order by id desc limit 1`,
-    [businessId],
+     where owner_business_id = $1 order by not forgotten @> array[$2::text] and ${isOwn('$3')} desc, id desc limit 1`,
+    [businessOf(session), part, session.userId],
   )
   return upload?.forgotten.includes(part) ? undefined : upload
 }

@@ -13,7 +13,11 @@ import type { TxnRun } from 'server/txns/txn-run'
 
 export async function rollBackUploads(txn: TxnRun<'uploadData'>): Promise<StoredRecord[]> {
   const changed: StoredRecord[] = []
-  for (const upload of txn.records) changed.push(...(await rollBack(txn, upload)))
+  // What came later may name what came before.
+  for (const upload of [...txn.records].sort((a, b) => Number(b.id) - Number(a.id))) {
+    changed.push(...(await rollBack(txn, upload)))
+    await txn.store.flush()
+  }
   return changed
 }
 
@@ -31,15 +35,21 @@ async function rollBack(txn: TxnRun, upload: RecordOf<'uploadData'>): Promise<St
   )
   // What was kept because of other records may go when these are gone.
   if (valuesOf(upload).isRollBack && !free.length) throw new Refusal(422, 'This upload was rolled back already.')
+  const reason = 'were changed since, or other records name them'
+  if (made.length && !free.length) {
+    const way = 'If those others came with a later upload, roll that back first.'
+    throw new Refusal(422, `Nothing of "${upload.name}" can be deleted: its records ${reason}. ${way}`)
+  }
   const firm = firmOf(txn)
   if (free.length) await firm.remove(stopped.folderId, free.map((id) => ({ id })) as RecordOf<FolderId>[])
   const now = new Date()
+  const kept = made.length - free.length
   const values = {
     isRollBack: true,
     rollBackDate: now,
     rollBackTime: formatBusinessDate(now, 'HH:mm', txn.session.timezone),
     rollEmployeeId: [txn.session.userId],
-    rollBackStatus: `${free.length} deleted, ${made.length - free.length} kept.`,
+    rollBackStatus: `${free.length} deleted, ${kept} kept.${kept ? ` These ${reason}.` : ''}`,
   }
   return firm.edit('uploadData', [upload], values)
 }

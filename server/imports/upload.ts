@@ -92,12 +92,15 @@ async function importLines(upload: Upload, lines: Line[]) {
   const { id, system, session, folder, turn } = upload
   let error: string | undefined
   try {
-    const picked = createPickedRecords(system.doctypes, folder.args)
-    const namesakes = await readNamesakes(system.db, folder)
-    const agreements = await readAgreements(system.db, folder)
+    const known: Known = {
+      picked: createPickedRecords(system.doctypes, folder.args),
+      namesakes: await readNamesakes(system.db, folder),
+      agreements: await readAgreements(system.db, folder),
+    }
+    const { namesakes, agreements } = known
     const hashed = lines.map((line) => ({ line, hash: hashOf(folder, line) }))
     const keysOf = ({ line, hash }: HashedLine) => [hash, ...namesakes.keysOf(line.cells), ...agreements.keysOf(line.cells)]
-    for (const block of blocksOf(hashed, keysOf)) await importBlock(upload, picked, namesakes, agreements, block)
+    for (const block of blocksOf(hashed, keysOf)) await importBlock(upload, known, block)
   } catch (failure) {
     if (!(failure instanceof Refusal)) console.error('An upload failed:', failure)
     error = failure instanceof Refusal ? failure.message : ourFault
@@ -147,13 +150,15 @@ interface Outcome {
   recordId?: number
 }
 
-async function importBlock(
-  { id, system, session, folder, turn }: Upload,
-  picked: PickedRecords,
-  namesakes: Namesakes,
-  agreements: Agreements,
-  block: HashedLine[],
-) {
+/** What the lines of a file are compared with. */
+interface Known {
+  picked: PickedRecords
+  namesakes: Namesakes
+  agreements: Agreements
+}
+
+async function importBlock({ id, system, session, folder, turn }: Upload, known: Known, block: HashedLine[]) {
+  const { picked, namesakes, agreements } = known
   await picked.look(
     system.db,
     block.flatMap(({ line }) => pickedCells(line)),
@@ -162,19 +167,11 @@ async function importBlock(
   await turn.transaction(async (db) => {
     const [going] = await db.rows('select id from applications.uploads where id = $1 and not ended for share', [id])
     if (!going) throw new Refusal(422, 'The upload was rolled back.')
-    const known = await importedBefore(db, folder, block)
+    const imported = await importedBefore(db, folder, block)
     const alike = block.map(({ line }) => namesakes.find(line.cells))
     const reasons = read.map((input, at) => {
-      if (known.has(block[at].hash)) return 'imported already'
-      if (typeof input === 'string') return input
-      const name = nameOf(block[at].line)
-      const same = alike[at]?.isMeant ? alike[at].id : agreements.find(input)
-      if (same) return `${name} is here already, with the number ${same}. Change that record.`
-      const holder = namesakes.holder(block[at].line.cells)
-      return (
-        holder &&
-        `${name} has the ${labelIn(folder, holder.paper)} of ${holder.name}, number ${holder.id}. Correct the file, or change that record.`
-      )
+      if (imported.has(block[at].hash)) return 'imported already'
+      return typeof input === 'string' ? input : whyKnown(folder, known, block[at].line, input)
     })
     const posted = read.filter((_, at) => !reasons[at])
     const bodies = posted.map((userInput) => ({ doctypeId: folder.id, txnId: 'create', userInput }))
@@ -194,6 +191,17 @@ async function importBlock(
     })
     await noteLines(db, id, folder, outcomes)
   })
+}
+
+/** Whom a line would make a second time, or whose papers it has. */
+function whyKnown(folder: Folder, { namesakes, agreements }: Known, line: Line, input: Record<string, unknown>): string | undefined {
+  const name = nameOf(line)
+  const alike = namesakes.find(line.cells)
+  const same = alike?.isMeant ? alike.id : agreements.find(input)
+  if (same) return `${name} is here already, with the number ${same}. Change that record.`
+  const holder = namesakes.holder(line.cells)
+  if (!holder) return undefined
+  return `${name} has the ${labelIn(folder, holder.paper)} of ${holder.name}, number ${holder.id}. Correct the file, or change that record.`
 }
 
 /** Where a rule of the folder took the place of a number that was typed: it may be a part of somebody's pay, or the rate of a customer. */
@@ -231,8 +239,7 @@ async function inputOf(
   picked: PickedRecords,
   { cells, lists }: Line,
 ): Promise<Record<string, unknown>> {
-  if (cells.some(([, cell]) => /^(grand |sub[- ]?)?total ?:?$/i.test(cellText(cell))))
-    throw new Refusal(422, 'This is a total. Please delete the line.')
+  if (isTotal(cells)) throw new Refusal(422, 'This is a total. Please delete the line.')
   const faults: string[] = []
   const read = ([field, cell]: Cells[number], place = '') => {
     try {
@@ -257,6 +264,12 @@ async function inputOf(
   // Before the database transaction, because it takes long.
   await hashPasswords(folder, input, session)
   return input
+}
+
+/** Only numbers stand beside it. A customer may be called "Total", too. */
+function isTotal(cells: Cells): boolean {
+  const others = cells.map(([, cell]) => cellText(cell)).filter((text) => !/^(grand |sub[- ]?)?total ?:?$/i.test(text))
+  return others.length < cells.length && !others.some((text) => /\p{L}/u.test(text))
 }
 
 const valueOfPicked = ({ type, allowMultiple }: Cells[number][0], ids: (number | string)[]) =>
