@@ -4,6 +4,7 @@ const codes: Record<string, number> = {
   Backspace: 8,
   Tab: 9,
   Enter: 13,
+  Escape: 27,
   ArrowLeft: 37,
   ArrowUp: 38,
   ArrowRight: 39,

@@ -211,7 +211,7 @@ test('a refused visit names its reason, and goes out with the others once it is 
   await onTop(page).getByRole('button', { name: 'Select several' }).click()
   await line(page, 'damaged').click()
   await press(page, 'Delete')
-  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click()
+  expect(await readMessage(page)).toContain('Are you sure you want to delete 1 Site Visit Reports')
   await expect(onTop(page).getByText('Nothing waits on this phone.')).toBeVisible()
 })
 

@@ -81,6 +81,13 @@ describe('what a save sends', () => {
     expect(valuesOf<any>(form.changes()).orderItems).toEqual([])
   })
 
+  it('tells what a list was like also when only a product in it got a price for this record', () => {
+    const form = createRecordForm({ folder: testFolder('orders'), context: 'edit', row: order() })
+    form.write('attributes.overrides', { [`${path('orderItems')}[1].productId[0]:8`]: ownFields({ price: 20000 }) })
+    const before = form.valuesBefore(form.changes())
+    expect(before).toMatchObject(ownFields({ orderItems: [{ productId: [7] }, { productId: [8] }] }))
+  })
+
   it('sends a new record without the marks of a list, its defaults as a choice would store them', () => {
     const row = { type: 'employees', rowIndex: 3, _ident: '9', attributes: { customFields: { employeeName: 'Ravi' } } }
     const form = createRecordForm({ folder: testFolder('employees'), context: 'create', row })

@@ -267,6 +267,8 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
   }
 
   function accept(row: GridRow, column: GridColumn, value: unknown): unknown {
+    // A name that was not found is given up now, or corrected.
+    if (column.field) rows.release(row, column.field)
     const work = column.accepted?.(row, value)
     if (work instanceof Promise) late.follow(work)
     if (!column.accepted && column.field) updateRow(row, column.field, value)
@@ -305,8 +307,9 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
     if (permitted.length === 0) return
     const cell = getFocusedCell()
     const shown = shownRows()
-    const others = shown.filter((row) => !permitted.includes(row))
-    const next = others[Math.min(cell ? shown.indexOf(cell.row) : 0, others.length - 1)]
+    const stays = (row: GridRow) => !permitted.includes(row)
+    // The focus only leaves a row that goes.
+    const next = cell && (shown.slice(shown.indexOf(cell.row)).find(stays) ?? shown.findLast(stays))
     for (const row of permitted) rows.remove(row)
     if (cell && next) setFocusedCell({ row: next, column: cell.column })
   }

@@ -66,6 +66,12 @@ export function createGridRows({ folder, listName, sent, changed }: RowsOptions)
       keep(row)
       return true
     },
+    release(given: GridRow, field: FieldDef) {
+      const row = given as OpenRow
+      if (!row.unfound.delete(fieldPath(field))) return
+      keep(row)
+      changed([row])
+    },
     insert,
     remove,
     discard,

@@ -14,8 +14,6 @@ export interface SheetRow extends GridRow {
   /** Names that nobody has, by the path of their field. A new row waits until they are right or given up. */
   readonly unfound: ReadonlyMap<string, string>
   isNew(): boolean
-  /** Whether the value at the path waits to be saved, or any of them. */
-  isEdited(path?: string): boolean
 }
 
 /** What a row needs to know beside its record. */

@@ -6,9 +6,9 @@ import type { Sheet } from './sheet'
 
 export async function saveRows(sheet: Sheet): Promise<TxnQueueResult> {
   sheet.screen?.acceptEdit()
-  const cell = sheet.getFocusedCell()
   await sheet.whenFound()
   sheet.customization.saving?.()
+  const cell = sheet.getFocusedCell()
   const result = await sheet.folder.services.vyxTxnQueueService.processTxnQueue()
   // Whoever went on meanwhile keeps his place.
   if (cell && !sheet.screen?.hasFocus()) sheet.setFocusedCell(cell)

@@ -72,6 +72,8 @@ export interface GridRow {
   readonly id: number | string
   /** With the unsaved values. It is changed by `updateRow` alone. */
   readonly record: Row
+  /** Whether the value at the path waits to be saved, or any of them. */
+  isEdited(path?: string): boolean
   /** What an unsaved value was made from, as the server last answered it. */
   before(path: string): unknown
   /** What was sent for a value and never answered, the newest last. Each of it may be stored. */

@@ -318,6 +318,9 @@ test('a save leaves out a new row without anything, and one with days until it h
   grid.insertRow()
   const row = grid.insertRow({ attributes: { customFields: place } })!
   const daysAlone = grid.insertRow({ attributes: { customFields: { allocationPeriod: place.allocationPeriod } } })!
+  // In a list that is narrowed to a contract a row begins with it.
+  grid.insertRow({ attributes: { customFields: { contractId: place.contractId } } })
+  grid.setFocusedCell({ row: daysAlone, column: day(3) })
   await grid.saveRows()
   expect([sent(asked), grid.rows, row.state.refused]).toEqual([
     undefined,
@@ -325,9 +328,19 @@ test('a save leaves out a new row without anything, and one with days until it h
     '"Employee" is missing.',
   ])
   expect(grid.rows).toHaveLength(2)
+  expect(grid.getFocusedCell()?.row).toBe(daysAlone)
   grid.updateRow(row, day('employeeId').field!, employeeId)
   await grid.saveRows()
   expect(sent(asked)).toHaveLength(1)
+})
+
+test('a new row waits for a guard of this name only until the name is given up', async () => {
+  const { grid, day } = await openRoster([], () => [])
+  const row = grid.insertRow()!
+  grid.notFound(row, day('employeeId'), 'xyz')
+  expect(row.state.refused).toContain('"xyz"')
+  grid.accept(row, day('employeeId'), [])
+  expect(row.state.refused).toBeUndefined()
 })
 
 test('beyond the end of a contract the attendance says why it is empty', async () => {

@@ -1,4 +1,5 @@
 /** Which month and which view a roster shows. */
+import type { GridRow } from 'app/grid/customizations'
 import type { Roster, RosterView } from './roster'
 import { isNew, periodOf, placeOf } from './rows'
 
@@ -6,13 +7,13 @@ import { isNew, periodOf, placeOf } from './rows'
 export async function switchCurrentView(roster: Roster, target?: RosterView) {
   const { grid } = roster
   const { loader } = grid.folder.services
-  const cell = grid.getFocusedCell()
   try {
     await loader.during(grid.saveRows())
   } catch {
     // The queue has told why.
     return
   }
+  const cell = grid.getFocusedCell()
   roster.copyCell = undefined
   roster.selectedCells = undefined
   const next = target ?? (roster.currentView === 'allocation' ? 'attendance' : 'allocation')
@@ -25,10 +26,11 @@ export async function switchCurrentView(roster: Roster, target?: RosterView) {
   if (cell) grid.setFocusedCell(cell)
 }
 
-/** A new row in which nothing was entered goes. One with days waits for its guard. */
+/** A new row in which nothing was entered goes, whatever the filters have put into it. One with days waits for its guard. */
 export function settleNewRows({ grid }: Roster) {
   const withoutGuard = grid.rows.filter((row) => isNew(row) && placeOf(row).guard === undefined)
-  const empty = withoutGuard.filter((row) => !periodOf(row).length && Object.values(placeOf(row)).every((part) => part === undefined))
+  const hasPlace = (row: GridRow) => row.isEdited() && Object.values(placeOf(row)).some((part) => part !== undefined)
+  const empty = withoutGuard.filter((row) => !periodOf(row).length && !hasPlace(row))
   if (empty.length > 0) grid.deleteRow(empty)
   const guard = grid.columns.find(({ id }) => id === 'employeeId')
   if (!guard?.field) return

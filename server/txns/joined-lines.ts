@@ -28,6 +28,14 @@ export function joinedLines({ known, sent, ours, theirs, names }: Lists): Line[]
   return mergedLines({ known, ours, theirs, names })
 }
 
+/** Where a line of ours stands in the joined list. Nothing where another line may have come into its place. */
+export function placeOfLine({ known, sent, ours, theirs, names }: Lists, joined: Line[], at: number): number | undefined {
+  const added = joined.indexOf(ours[at]!)
+  if (added >= 0) return added
+  const isStill = (line?: Line) => line !== undefined && names.every((column) => isSame(line[column], theirs[at]?.[column]))
+  return [known, ...sent].some((lines) => isStill(lines[at])) ? at : undefined
+}
+
 /** Whether a list has what a save would have changed in it. */
 function isStored(list: Line[], sent: Line[], known: Line[]): boolean {
   const [added, gone] = [without(known, sent, isSameLine), without(sent, known, isSameLine)]

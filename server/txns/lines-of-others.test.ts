@@ -189,11 +189,12 @@ it('what differs for one record alone never lands in the line of a colleague', a
     return boss.apply('papers', 'edit', id, { attributes: { ...values(sites), overrides }, before })
   }
   expect(await save(['Gate', 'Dock'], 1, 13, ['Gate'])).toHaveLength(1)
+  expect(await save(['Gate', 'Yard'], 1, 15, ['Gate'])).toHaveLength(1)
+  // Both mean a line of their own, and there is only one.
   const refusal = '422 Somebody else has changed "Items" meanwhile. Open this once more and repeat your change.'
-  expect(await save(['Gate', 'Yard'], 1, 15, ['Gate'])).toBe(refusal)
+  expect(await save(['Gate', 'Dock'], 1, 16, ['Gate'])).toBe(refusal)
   // After a lost answer it is our own line that stands there.
   expect(await save(['Gate', 'Dock'], 1, 14, ['Gate'], ['Gate', 'Dock'])).toHaveLength(1)
-  expect(await save(['Gate', 'Dock', 'Yard'], 2, 15, ['Gate', 'Dock'])).toHaveLength(1)
   const [{ attributes }] = await boss.list('papers', { id })
   const prices = Object.entries<any>(attributes.overrides).map(([key, value]) => [key, value.attributes.customFields.price])
   expect(Object.fromEntries(prices)).toEqual({ [place(1)]: 14, [place(2)]: 15 })

@@ -11,7 +11,7 @@ import type { RecordRow } from 'server/records/tables'
 import { isEmpty, labelOf, storedValue } from 'server/records/values'
 import { Refusal } from 'server/refusal'
 import { type Changes, dateOf, openRow, readChanges, readValue, type Valued, writeValue } from './input'
-import { holdsAll, isSame, joinedLines, type Line, without } from './joined-lines'
+import { holdsAll, isSame, joinedLines, type Line, placeOfLine, without } from './joined-lines'
 import type { RecordRun } from './txn-run'
 
 export type IsHidden = (field: FieldDef) => boolean
@@ -23,47 +23,36 @@ export function withLinesOfOthers(txn: Sent, row: Valued, fields: FieldDef[], ch
   const { folder, input } = txn
   const { before } = input
   if (!isPlainObject(before) || before.lastModified === row.lastModified) return changes
-  const isTold = (field: FieldDef) => valueOfField(before, field) !== undefined
-  const lists = fields.filter((field) => field.type === 'recordset' && changes.posted.has(fieldId(field)) && isTold(field))
   const merged = withOpenValues(row, changes)
   const unanswered = unansweredChanges(txn, fields)
-  const linesBefore = (field: FieldDef) => linesOf(storedValue(field, valueOfField(before, field), folder.values))
-  for (const field of fields.filter((each) => each.type === 'recordset' && isTold(each) && !isHidden(each))) {
-    const own = unanswered.filter(({ posted }) => posted.has(fieldId(field)))
-    const sent = own.map(({ attributes }) => linesOf(readValue({ ...row, attributes }, field)))
-    if (!areOverridesInPlace(field, changes, [linesBefore(field), ...sent], linesOf(readValue(row, field)))) throw changedMeanwhile(field)
-  }
-  for (const field of lists) {
+  for (const field of fields.filter((each) => each.type === 'recordset' && valueOfField(before, each) !== undefined)) {
+    const isPosted = ({ posted }: Changes) => posted.has(fieldId(field))
     const linesIn = (sent: Changes) => linesOf(readValue({ ...row, attributes: sent.attributes }, field))
     const isGuess = isHidden(field)
-    const lines = joinedLines({
-      known: isGuess ? [] : linesBefore(field),
-      sent: isGuess ? [] : unanswered.filter(({ posted }) => posted.has(fieldId(field))).map(linesIn),
+    const lists = {
+      known: isGuess ? [] : linesOf(storedValue(field, valueOfField(before, field), folder.values)),
+      sent: isGuess ? [] : unanswered.filter(isPosted).map(linesIn),
       ours: linesIn(changes),
       theirs: linesOf(readValue(row, field)),
       names: namingColumns(field),
-    })
-    if (!lines) throw changedMeanwhile(field)
-    writeValue(merged, field, lines.length ? lines : null)
+    }
+    const lines = isPosted(changes) ? (joinedLines(lists) ?? refuseMixed(field)) : lists.theirs
+    if (isPosted(changes)) writeValue(merged, field, lines.length ? lines : null)
+    moveOverrides(merged, field, (at) => placeOfLine(lists, lines, at) ?? refuseMixed(field))
   }
   return merged
 }
 
-const changedMeanwhile = (field: FieldDef) =>
-  new Refusal(422, `Somebody else has changed "${labelOf(field)}" meanwhile. Open this once more and repeat your change.`)
+function refuseMixed(field: FieldDef): never {
+  throw new Refusal(422, `Somebody else has changed "${labelOf(field)}" meanwhile. Open this once more and repeat your change.`)
+}
 
-/**
- * What differs for one record alone stands under the place of its line: "attributes.customFields.contractItems[1]...". Another line
- * may have come there since. `known` are the lists from which the places may come.
- */
-function areOverridesInPlace(field: FieldDef, { attributes }: Changes, known: Line[][], theirs: Line[]): boolean {
-  const start = `${fieldPath(field)}[`
-  const names = namingColumns(field)
-  const isAlike = (line: Line, other?: Line) => other !== undefined && names.every((column) => isSame(line[column], other[column]))
-  const isInPlace = (at: number) => known.some((lines) => (lines[at] ? isAlike(lines[at], theirs[at]) : theirs.length === lines.length))
-  return Object.keys(attributes.overrides ?? {}).every(
-    (place) => !place.startsWith(start) || isInPlace(Number.parseInt(place.slice(start.length), 10)),
-  )
+/** What differs for one record alone stands under the place of its line or pick: "attributes.customFields.items[1].group[0]:12". */
+function moveOverrides({ attributes }: Changes, field: FieldDef, placeOf: (at: number) => number) {
+  if (!attributes.overrides) return
+  const moved = (place: string) =>
+    place.startsWith(`${fieldPath(field)}[`) ? place.replace(/\[(\d+)/, (_found, at) => `[${placeOf(Number(at))}`) : place
+  attributes.overrides = Object.fromEntries(Object.entries(attributes.overrides).map(([place, value]) => [moved(place), value]))
 }
 
 const withOpenValues = (row: Valued, changes: Changes): Changes => ({
@@ -85,25 +74,16 @@ export function withOwnLists(row: RecordRow, fields: FieldDef[], changes: Change
     const stored = [readValue(row, field) ?? []].flat() as Line[]
     const own = field.type === 'recordset' ? withoutSent(stored, sent, namingColumns(field)) : stored
     const entered = [readValue({ ...row, attributes: changes.attributes }, field) ?? []].flat()
-    const added = without(own, entered, holdsAll)
-    const all = [...own, ...added]
+    const all = [...own, ...without(own, entered, holdsAll)] as Line[]
     writeValue(merged, field, all.length ? all : null)
     const placeOf = (line: Line) =>
-      added.includes(line) ? own.length + added.indexOf(line) : own.findIndex((each) => holdsAll(each, line))
-    if (field.type === 'recordset') moveOverrides(merged, field, (at) => (entered[at] ? placeOf(entered[at] as Line) : at))
+      Math.max(
+        all.indexOf(line),
+        own.findIndex((each) => holdsAll(each, line)),
+      )
+    moveOverrides(merged, field, (at) => placeOf(entered[at] as Line))
   }
   return merged
-}
-
-/** They stand under the places of their lines in the form. */
-function moveOverrides({ attributes }: Changes, field: FieldDef, placeOf: (at: number) => number) {
-  const start = `${fieldPath(field)}[`
-  const move = (place: string) => {
-    const [at = '', ...rest] = place.slice(start.length).split(']')
-    return [`${start}${placeOf(Number(at))}`, ...rest].join(']')
-  }
-  const moved = Object.entries(attributes.overrides ?? {}).map(([place, value]) => [place.startsWith(start) ? move(place) : place, value])
-  if (moved.length) attributes.overrides = Object.fromEntries(moved)
 }
 
 /** Added lines stand at the end. One that names more than was entered has been there before. */
