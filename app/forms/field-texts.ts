@@ -33,6 +33,6 @@ export function withNames(folder: Folder | undefined, between = ' '): (text: str
   return (text, row) => {
     if (!folder || !isObject(row) || text !== String((row as Row).id)) return text
     headingOf ??= createRowFilters(folder).vyxHeading!
-    return [text, headingOf(row)].filter(Boolean).join(between)
+    return [...new Set([text, headingOf(row)])].filter(Boolean).join(between)
   }
 }

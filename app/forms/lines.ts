@@ -1,6 +1,7 @@
 /** The entries of a list field. */
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { isPlainObject } from 'core/utils/vyx-utility/members'
 import { overridesOf, overridesWithoutLine } from './document-overrides'
 import { typeOf } from './field-list'
 import type { RecordForm, Row } from './record-form'
@@ -12,6 +13,12 @@ export function lineColumns({ recordDef, pathField }: FieldDef): FieldDef[] {
   return columns.map((column) =>
     typeOf(column) === 'recordset' && !column.recordDef?.length ? { ...column, recordDef: columns, pathField } : column,
   )
+}
+
+/** Whether a value of an entry says anything. A rule may leave a choice of which nothing is chosen. */
+export function isFilled(value: unknown): boolean {
+  if (isPlainObject(value)) return Object.values(value).some(Boolean)
+  return Array.isArray(value) ? value.length > 0 : Boolean(value)
 }
 
 /** What differed for the documents picked in the entry goes with it, and that of later entries moves up. */

@@ -295,6 +295,15 @@ it('tells a view of an entry about a change further down', () => {
   expect(shown.value).toBe('Slate')
 })
 
+it('shows whoever may only read an invoice what it was saved with, also when he may not see its contract', () => {
+  const figures = { serviceChargeRate: 8, netPayable: 12_744 }
+  const invoiceItems = [{ dailyRate: 1000, attendanceDays: 10 }]
+  const customFields = { ...figures, month: { id: '08' }, year: { id: '2026' }, workingDays: 30, contractId: [{ id: 4 }], invoiceItems }
+  const row = { id: 5, attributes: { customFields } }
+  const { value } = createRecordForm({ folder: testFolder('invoices'), context: 'view', row })
+  expect(value('attributes.customFields')).toMatchObject(figures)
+})
+
 it('clears what is open, and nothing in a locked section', () => {
   const section = (id: string, readonly: boolean) => ({ id, type: 'propertysheet', readonly, data: [{ id: 'note', type: 'text' }] })
   const form = createRecordForm({

@@ -94,7 +94,7 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
     const isNumbered = type === 'docpicker' && shownFieldIds(field).join() === 'id'
     if (!isNumbered) return screenText(field, value, timezone)
     return pickedList(value)
-      .map((row) => [screenText(field, [row], timezone), headingOfPicked(row as Row)].filter(Boolean).join(' '))
+      .map((row) => [...new Set([screenText(field, [row], timezone), headingOfPicked(row as Row)])].filter(Boolean).join(' '))
       .join(', ')
   }
 
