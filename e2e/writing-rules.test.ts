@@ -76,3 +76,18 @@ test('a rule that would write is refused, and the guide stands beside it', async
   await press(page, 'Done')
   await expect(onTop(page)).toContainText('One "=" writes a value. Write "==" to compare.')
 })
+
+test('a guard finds in his profile what is shown for guards alone', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  const medicalCheck = {
+    id: 'medicalCheck',
+    label: 'Medical Check',
+    type: 'date',
+    visibleExpr: 'some(groups, [group], group.id == "guards")',
+  }
+  await configure(firm.ask, { 'employees.customField.medicalCheck': medicalCheck })
+  await create(firm.ask, 'employees', 'ravi', { employeeName: 'Ravi', password: firm.password, groups: ['team', 'guards'] })
+  await openFolder(page, { ...firm, admin: 'ravi' })
+  await openSettings(page, 'My Profile')
+  await expect(onTop(page).getByLabel('Medical Check')).toBeVisible()
+})

@@ -31,4 +31,6 @@ it('A guard who was hired finds himself and his own photos, and the office finds
     expect(await idsFor(guard)).toEqual(['AV', 'photoevidence'].includes(folder) ? [folder, own] : [folder])
   }
   expect(await guard.list('employees')).toMatchObject([{ id }])
+  // His profile names his groups.
+  expect(await guard.list('groups')).toContainEqual(expect.objectContaining({ id: 'guards', name: 'Guards' }))
 })

@@ -213,6 +213,20 @@ it('guards go on showing themselves by photos where a firm lets its whole team d
   expect(Object.keys(renewed.txn!)).toEqual(Object.keys(txn!))
 })
 
+it('guards go on reading the names of their groups', async () => {
+  const { businessId } = await test.signUp('groups-of-guards')
+  const { db, settings } = test.system
+  const folder = async () => (foldersOf(await settings.treeOf(db, businessId), businessId) as Record<string, FolderRow>).groups
+  const { txn, ...row } = await folder()
+  const team = 'env.employee.groups contains "team"'
+  const former = { ...txn, view: { ...txn!.view, permissions: team }, list: { ...txn!.list, permissions: team } }
+  await configure(test, businessId, { folders: { groups: { ...row, txn: former } } })
+  await runMigration('groups-of-guards')
+  await completeFolders(db)
+  expect((await folder()).txn).toEqual(txn)
+  expect(txn!.list.permissions).toContain('"guards"')
+})
+
 it('what customers pay is for administrators, also in a firm from before and where quotations are shared', async () => {
   const boss = await test.signUp('open-offers')
   const guard = await joinAs(test, boss.businessId, 'Ravi', ['team', 'guards'])

@@ -1,5 +1,8 @@
 /** The user groups. Every business has this folder; it is no part of the catalogue. */
-import { createTxn, deleteTxn, editTxn, listTxn, starterFolder, team, viewTxn } from './starter-folder'
+import { createTxn, deleteTxn, editTxn, guards, listTxn, starterFolder, team, viewTxn } from './starter-folder'
+
+/** Whoever reads his own groups, or has a rule ask for them, needs their names. */
+const staff = `${team} or ${guards}`
 
 export const groups = starterFolder(() => ({
   row: {
@@ -17,7 +20,7 @@ export const groups = starterFolder(() => ({
     createTxn({ conditions: 'id == null', txnServerHandler: 'vyx_groups_txn_create' }),
     editTxn({ conditions: 'id != null', txnServerHandler: 'vyx_groups_txn_edit' }),
     deleteTxn({ conditions: 'id != null and systemGroup != true', txnServerHandler: 'vyx_groups_txn_delete' }),
-    viewTxn({ permissions: team }),
-    listTxn({ permissions: team }),
+    viewTxn({ permissions: staff }),
+    listTxn({ permissions: staff }),
   ],
 }))
