@@ -114,8 +114,11 @@ test('two planners work in one month, and nobody finds a day undone', async ({ p
   await saveAll(page)
   await expect(cell(page, 0, 'employeeId')).toHaveText('Ravi Kumar')
 
-  await onTop(other).getByRole('button', { name: 'Schedule Guards' }).click()
-  await readMessage(other)
+  for (const planner of [other, page]) {
+    await onTop(planner).getByRole('button', { name: 'Schedule Guards' }).click()
+    await readMessage(planner)
+  }
+  await expect.poll(() => monthOn(page)).toEqual(await monthOn(other))
   await filter(page)
   const fresh = await browser.newPage({ baseURL: system.url, viewport: wide })
   await openRoster(fresh, firm)

@@ -74,6 +74,8 @@ test("a folder's own card has a heading too, and leaves out what is empty, said 
   expect(await rowOf({ id: 3, name: 'Gate', attributes: { customFields: { customerId: mill } } }, 'contracts')).toBe(
     '05-Jan-2027 [ 3 ] - Gate Customer: Mill',
   )
+  const guard = { employeeName: 'Ravi', beltNoPicker: [{ id: 6, attributes: { customFields: { beltNo: 7 } } }] }
+  expect(await rowOf({ id: 5, attributes: { customFields: guard } }, 'employees')).toBe('05-Jan-2027 [ 5 ] - Ravi Rec. Belt No: 7')
 })
 
 test('a value that only steps change is told first, also where it is the usual one, and a number has a name beside it', async () => {

@@ -49,12 +49,12 @@ const labelledLine =
   '<div class="preview-template-value">{{ row.${path} | vyxField:"${id}":row }}</div></div>'
 
 /**
- * Stored cards write "Customer: Name: North Mill", days that break at their dashes, a dash before a name that may be missing,
- * and also what every record says.
+ * Stored cards write "Customer: Name: North Mill" and "Rec. Belt No: BeltNo: 7", days that break at their dashes, a dash before a name
+ * that may be missing, and also what every record says.
  */
 const withPlainLines = (card: string) =>
   card
-    .replace(/(<div class="preview-template-value">)\s*Name:\s*(?=\{\{)/g, '$1')
+    .replace(/(<div class="preview-template-value">)\s*(?:Name|BeltNo):\s*(?=\{\{)/g, '$1')
     .replace(ownLine, `$1 vyx-if="row | vyxTells:'$3'"$2`)
     .replace(/(?<=> ?|\}\} - )\{\{[^}]*\| date:[^}]*\}\}/g, '<span class="preview-day">$&</span>')
     .replace(/\s-\s\{\{ row\.name \}\}/g, ' <span vyx-if="row | vyxHeading">- {{ row | vyxHeading }}</span>')

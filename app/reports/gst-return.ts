@@ -34,10 +34,10 @@ export function periodOf({ month, year }: GstReportConfig): string {
   return `${chosen?.label ?? ''} ${idOf(year) ?? ''}`
 }
 
-/** "No B2B invoices in December 2026." Some sections are about advances, notes or goods. */
+/** "No B2B invoices dated December 2026." Some sections are about advances, notes or goods. */
 export function emptyText(section: string, { month, year }: GstReportConfig): string {
   const lines = /^(b2|exp)/.test(section) ? 'invoices' : 'entries'
-  return `No ${section.toUpperCase()} ${lines} in ${getMonthName(Number(idOf(month)))} ${idOf(year)}.`
+  return `No ${section.toUpperCase()} ${lines} dated ${getMonthName(Number(idOf(month)))} ${idOf(year)}.`
 }
 
 /** The page of a section, or why there is none. A section that is broken leaves the others alone. */

@@ -40,6 +40,8 @@ export async function scheduleGuards(roster: Roster) {
     const request = { ...inFolder(ref), id, reqId, month: month.month, year: month.year }
     const { rows = [], message } = await http.post<Schedule>('/scheduling/schedule', request)
     if (rows.length > 0) await vyxRowset.updateRowset(grid.view.name, 'upsert', rows)
+    // A colleague may have filled the places that are still open here.
+    else roster.attendance.renew()
     const changed = rows.flatMap((row) => grid.getRowById(row.id as number) ?? [])
     for (const row of changed) row.state.highlight = true
     grid.recalcHideRow()

@@ -61,9 +61,10 @@ async function billContract(inFirm: InFirm, question: InvoiceQuestion, id: numbe
     if (!question.isArrear && found.invoices.length && beginsLater(found, question)) {
       return { invoices: [], outcomes: found.invoices.map((invoice) => ({ title, status: `Invoice ${numberOf(invoice)} exists` })) }
     }
-    const { duties, lost } = await readDuties(inFirm, found, question)
+    const under = await readDuties(inFirm, found, question)
+    const { duties, lost } = under
     const { bills, unbilled } = billsOf(found, duties, question)
-    const cameBack = holdsDaysBeforeJoining(found, { duties, lost }, question)
+    const cameBack = holdsDaysBeforeJoining(found, under, question)
     for (const bill of bills) await makeInvoice(bill, found.contract, cameBack)
     const idle = withoutWork(found, duties, question).map(numberOf)
     const advice = cameBack ? {} : { err: 'There is no work for it any more. Delete it.' }
@@ -81,7 +82,8 @@ async function billContract(inFirm: InFirm, question: InvoiceQuestion, id: numbe
   /** Somebody who has left and come back: by his new date of joining his days before do not count, but they were worked. */
   async function makeInvoice({ known, repriced, ...bill }: Bill, contract: BilledMonth['contract'], cameBack: boolean) {
     if (known) {
-      const err = [!cameBack && outdated(known, bill.values, contract), repriced].filter(Boolean).join(' ')
+      // One that is made anew has the new rates as well.
+      const err = (!cameBack && outdated(known, bill.values, contract)) || repriced
       return made.outcomes.push({ title, status: `Invoice ${numberOf(known)} exists`, ...(err && { err }) })
     }
     try {
@@ -97,8 +99,12 @@ async function billContract(inFirm: InFirm, question: InvoiceQuestion, id: numbe
  * Whether the days of those who have come back are billed already. They include rest, so half of them is enough. Less than that is
  * attendance of others that was corrected since.
  */
-function holdsDaysBeforeJoining(found: BilledMonth, { duties, lost }: ContractDuties, question: InvoiceQuestion): boolean {
-  const days = sumOf(lost, ({ days, beforeJoining }) => (beforeJoining ? new Set(days.map(Number)).size : 0))
+function holdsDaysBeforeJoining(found: BilledMonth, { duties, lost, beforeJoining }: ContractDuties, question: InvoiceQuestion): boolean {
+  // Whoever is on an invoice had another date of joining when it was made.
+  const wasEdited = ({ employee }: (typeof beforeJoining)[number]) =>
+    found.invoices.some(({ creationDate }) => employee!.lastModified! > creationDate!)
+  const named = sumOf(lost, ({ days, beforeJoining }) => (beforeJoining ? new Set(days.map(Number)).size : 0))
+  const days = named + beforeJoining.filter(wasEdited).length
   if (!days) return false
   const { bills } = billsOf(found, duties, { ...question, isArrear: false, cgstIn: undefined })
   return daysOn(found.invoices.map(valuesOf)) - daysOn(bills.map(({ values }) => values)) > days / 2
@@ -111,11 +117,12 @@ function beginsLater({ contract, timezone }: BilledMonth, { workMonth: { month, 
 }
 
 async function readDuties(inFirm: InFirm, { contract, employeeIds }: BilledMonth, { workMonth }: InvoiceQuestion): Promise<ContractDuties> {
-  const found: ContractDuties = { duties: [], lost: [] }
+  const found: ContractDuties = { duties: [], lost: [], beforeJoining: [] }
   for (const some of blocks(employeeIds, peopleAtOnce)) {
-    const { duties, lost } = await inFirm((firm) => dutiesUnder(firm, workMonth, contract.id, some))
+    const { duties, lost, beforeJoining } = await inFirm((firm) => dutiesUnder(firm, workMonth, contract.id, some))
     found.duties.push(...duties)
     found.lost.push(...lost)
+    found.beforeJoining.push(...beforeJoining)
   }
   return found
 }

@@ -255,6 +255,8 @@ describe.each(testEngines)('invoices on %s', (engine) => {
     for (const date of ['07', '08']) await works.attend(stays, `2026-07-${date}`, { ...place, attendanceType: 'A' })
     await works.attend(stays, '2026-07-09', { ...place, inTime: '0360', outTime: '0900' })
     await works.boss.apply('employees', 'delete', goes)
+    const raised = { ...works.line, monthlyRate: 25000, oldRate: 21700, from: day('2026-07-16') }
+    await works.boss.apply('contracts', 'edit', contract, { contractItems: [raised] })
     expect(await run()).toEqual([
       { title: `Guard ${guards}`, status: 'To check', err: 'This employee was deleted, but is still allocated.' },
       {
@@ -265,16 +267,30 @@ describe.each(testEngines)('invoices on %s', (engine) => {
     ])
   })
 
-  it('stay when somebody on them has left and come back', async () => {
+  it.each([
+    ['was planned anew', '2026-03-31'],
+    ['stayed in the plan', '2026-12-31'],
+  ])('stay when somebody on them has left and come back, who %s', async (_how, until) => {
     const contract = await works.contract()
     await man(contract, '2026-03-01', '2026-03-31')
     const alone = await works.contract()
-    const back = [await man(contract, '2026-03-01', '2026-03-31'), await man(alone, '2026-03-01', '2026-03-31')]
+    const back = [await man(contract, '2026-03-01', until), await man(alone, '2026-03-01', until)]
     const run = () => works.bill('03', { contractId: [contract, alone] })
     await run()
     for (const guard of back) await works.boss.apply('employees', 'edit', guard, { dateOfJoining: day('2026-04-05') })
     const numbers = [...(await works.invoices(contract)), ...(await works.invoices(alone))].map(({ invoiceNo }) => invoiceNo)
     expect(await run()).toEqual(numbers.map((no) => ({ title: 'Harbour', status: `Invoice ${no} exists` })))
+  })
+
+  it('say when attendance was corrected, also where somebody is planned who joins later', async () => {
+    const contract = await works.contract()
+    const [stays, joins] = [await man(contract, '2026-03-01', '2026-03-31'), await man(contract, '2026-03-01', '2026-12-31')]
+    await works.boss.apply('employees', 'edit', joins, { dateOfJoining: day('2026-04-05') })
+    const run = () => works.bill('03', { contractId: [contract] })
+    await run()
+    const absent = [2, 3, 4, 5, 6, 7, 9, 10, 11, 12, 13, 14, 16, 17, 18, 19].map((date) => `2026-03-${String(date).padStart(2, '0')}`)
+    for (const date of absent) await works.attend(stays, date, { contractId: [contract], attendanceType: 'A' })
+    expect((await run()).map(({ err }) => err)).toEqual(['It has 16 days too many for Guard at Dock 4. Delete it and run again.'])
   })
 
   it('still say that the days of somebody who has come back are on none, also when attendance is corrected', async () => {

@@ -526,6 +526,24 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     ])
   })
 
+  it('keeps the payslips of who has left and come back, and stayed in the plan', async () => {
+    const { boss } = works
+    const back = [await works.hire('Approved Before'), await works.hire('Not Yet')]
+    for (const id of back) await works.allocate(id, '2026-03-01')
+    const run = () => works.pay('03', '2026', { employeeId: back })
+    await run()
+    const slips = () => boss.list('payslips', { attributes: { customFields: { employeeId: back, month: '03' } } })
+    const [{ id: first }] = (await slips()).filter(({ name }: { name: string }) => name === 'Approved Before')
+    await boss.apply('payslips', 'approve', first)
+    for (const id of back) await boss.apply('employees', 'edit', id, { dateOfJoining: day('2026-04-05') })
+    const err = 'By "Date of Joining" he came later. Delete it if he was not here before.'
+    expect(await run()).toEqual([
+      { title: 'Approved Before', status: 'Approved, unchanged', err },
+      { title: 'Not Yet', status: 'Unchanged', err },
+    ])
+    expect(await slips()).toHaveLength(2)
+  })
+
   it('names attendance that changes nothing', async () => {
     const [reliever, absent, regular] = [await works.hire('Came Again'), await works.hire('Site Forgotten'), await works.hire('Regular')]
     await works.allocate(reliever, '2026-08-03', '2026-08-03')

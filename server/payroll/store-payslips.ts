@@ -1,6 +1,7 @@
 /** Brings the payslips of some people to what was computed for them. What people have approved or corrected stays. */
 import { isDeepStrictEqual } from 'node:util'
 import type { FieldsOf, RecordOf, ValuesOf } from 'core/brxl/records'
+import { vyxUtility } from 'core/utils/vyx-utility'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { Outcome } from 'server/runs'
@@ -48,10 +49,22 @@ export async function storePayslips(
   for (const payslip of left.values()) {
     const kept = reasonToKeep(payslip)
     const title = payslip.name || nameOf(employee)
+    if (isBeforeJoining(payslip, employee, firm.timezone)) {
+      const err = 'By "Date of Joining" he came later. Delete it if he was not here before.'
+      stored.outcomes.push({ title, status: kept ?? 'Unchanged', err })
+      continue
+    }
     stored.outcomes.push({ title, status: kept ?? 'Nothing to pay, deleted', ...(kept && outdated(payslip, 0, 0)) })
     if (!kept) await firm.remove('payslips', [payslip])
   }
   return stored
+}
+
+/** Who has left and come back has a new date of joining, and was paid for months before it. */
+function isBeforeJoining(payslip: RecordOf<'payslips'>, employee: RecordOf<'employees'>, timezone: string): boolean {
+  const { month, year } = valuesOf(payslip)
+  const { dateOfJoining } = valuesOf(employee)
+  return Boolean(dateOfJoining) && new Date(dateOfJoining!) > vyxUtility.getLastDateOfMonth(month!.id, year!.id, timezone)
 }
 
 /** Arrears by the month that they make good. */

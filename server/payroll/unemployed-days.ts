@@ -11,13 +11,13 @@ import type { DeployedContract, Deployment } from './deployment'
 import type { LostDays } from './lost-days'
 import { nameOf } from './names'
 
-interface Presence {
+export interface Presence {
   employee?: RecordOf<'employees'>
   day: Date
 }
 
 export function daysUnemployed(contract: DeployedContract, deployment: Deployment): LostDays[] {
-  const presences = [...attendedIn(contract), ...plannedApart(contract, deployment)]
+  const presences = [...attendedIn(contract), ...plannedDays(contract, deployment, isApart)]
   return [...grouped(presences, ({ employee }) => employee?.id).values()].flatMap((own) => {
     const lost = grouped(own, (presence) => whyUnemployed(presence, deployment.timezone))
     lost.delete(undefined)
@@ -40,11 +40,20 @@ const attendedIn = ({ attRows }: DeployedContract): Presence[] =>
 export const isEnteredAhead = ({ txnDate, lastModified }: RecordOf<'attendance'>) =>
   Boolean(txnDate && lastModified) && new Date(lastModified!) < new Date(txnDate!)
 
-function plannedApart({ alcRows }: DeployedContract, { month, year, timezone }: Deployment): Presence[] {
+/** Days in a plan without a gap for people who joined after the month. Only what was billed tells whether they had been there before. */
+export function plannedBeforeJoining(contract: DeployedContract, deployment: Deployment): Presence[] {
+  const { month, year, timezone } = deployment
+  const last = vyxUtility.getLastDateOfMonth(month, year, timezone)
+  return plannedDays(contract, deployment, (run, row, employee) => isBeforeJoining({ employee, day: last }) && !isApart(run, row, employee))
+}
+
+type IsMeant = (run: Run, row: RecordOf<'allocation'>, employee?: RecordOf<'employees'>) => boolean
+
+function plannedDays({ alcRows }: DeployedContract, { month, year, timezone }: Deployment, isMeant: IsMeant): Presence[] {
   const [first, last] = [vyxUtility.getFirstDateOfMonth, vyxUtility.getLastDateOfMonth].map((dateOf) => dateOf(month, year, timezone))
   return alcRows.flatMap((row) => {
     const employee = firstPicked(valuesOf(row).employeeId)
-    const runs = valuesOf(row).allocationPeriod?.filter((run) => isApart(run, row, employee)) ?? []
+    const runs = valuesOf(row).allocationPeriod?.filter((run) => run.min && isMeant(run, row, employee)) ?? []
     return runs.flatMap(({ min, max }) => {
       const [from, to] = [Math.max(Date.parse(min!), first.getTime()), Math.min(max ? Date.parse(max) : Infinity, last.getTime())]
       return from <= to ? vyxUtility.getDatesFromDateRange(from, to).map(({ dt }) => ({ employee, day: dt })) : []
