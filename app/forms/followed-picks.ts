@@ -1,9 +1,10 @@
 /** What follows a pick that somebody exchanges in a stored record, by folder. Forms and saves ask here, and name no folder. */
 import { createBilling } from './billed-customer'
+import type { Row } from './record-form'
 
 interface FollowedPick {
-  /** Computes the record of a form, which has one of these for itself. */
-  begin: typeof createBilling
+  /** Begins a form, and gives what computes its record from then on. `stored` is the record as it was opened. */
+  begin(): (record: Row, stored: Row, compute: () => void) => void
   /** What is filled in after a field was entered. Whose value is kept decides that too. */
   followers: Record<string, string[] | undefined>
 }
