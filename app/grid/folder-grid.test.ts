@@ -100,6 +100,11 @@ test('new rows, edits and deletions go in one request, and rows keep their place
   enter(second, 'penalty', 261)
   await sheet.saveRows()
   expect(posted()[1]).toMatchObject([{ txnId: 'edit', id: 12, userInput: { attributes: { customFields: { penalty: 261 } } } }])
+
+  // The filter hides it, and others go.
+  sheet.filterLocally(sheet.columns.find(({ id }) => id === 'penalty')!, '0')
+  sheet.deleteRow([first])
+  expect([penalties(), sheet.getFocusedCell()?.row]).toEqual([[300], second])
 })
 
 test('what is set back is no change, and the list shows what is stored', async () => {

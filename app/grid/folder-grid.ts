@@ -308,8 +308,9 @@ export function createFolderGrid({ folder, view, customization }: SheetOptions):
     const cell = getFocusedCell()
     const shown = shownRows()
     const stays = (row: GridRow) => !permitted.includes(row)
-    // The focus only leaves a row that goes.
-    const next = cell && (shown.slice(shown.indexOf(cell.row)).find(stays) ?? shown.findLast(stays))
+    // The focus only leaves a row that goes. A filter may hide it.
+    const at = cell ? shown.indexOf(cell.row) : -1
+    const next = at < 0 ? undefined : (shown.slice(at).find(stays) ?? shown.findLast(stays))
     for (const row of permitted) rows.remove(row)
     if (cell && next) setFocusedCell({ row: next, column: cell.column })
   }

@@ -335,12 +335,18 @@ test('a save leaves out a new row without anything, and one with days until it h
 })
 
 test('a new row waits for a guard of this name only until the name is given up', async () => {
-  const { grid, day } = await openRoster([], () => [])
-  const row = grid.insertRow()!
+  const { grid, asked, day } = await openRoster([], () => [])
+  const { contractId, employeeId } = vyxUtility.clone(valuesOf(allocation(1, [])))
+  const row = grid.insertRow({ attributes: { customFields: { contractId } } })!
   grid.notFound(row, day('employeeId'), 'xyz')
+  await grid.saveRows()
+  expect(grid.rows).toEqual([row])
   expect(row.state.refused).toContain('"xyz"')
   grid.accept(row, day('employeeId'), [])
   expect(row.state.refused).toBeUndefined()
+  for (const guard of [employeeId, []]) grid.accept(row, day('employeeId'), guard)
+  await grid.saveRows()
+  expect([sent(asked), grid.rows]).toEqual([undefined, []])
 })
 
 test('beyond the end of a contract the attendance says why it is empty', async () => {

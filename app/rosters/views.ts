@@ -26,11 +26,17 @@ export async function switchCurrentView(roster: Roster, target?: RosterView) {
   if (cell) grid.setFocusedCell(cell)
 }
 
-/** A new row in which nothing was entered goes, whatever the filters have put into it. One with days waits for its guard. */
+const placePaths = ['contractId', 'locationCode', 'designation'].map((id) => `attributes.customFields.${id}`)
+
+/**
+ * A new row in which nothing was entered goes, whatever the filters have put into it. One with days waits for its guard, and one with a
+ * name that nobody has for the right one.
+ */
 export function settleNewRows({ grid }: Roster) {
   const withoutGuard = grid.rows.filter((row) => isNew(row) && placeOf(row).guard === undefined)
-  const hasPlace = (row: GridRow) => row.isEdited() && Object.values(placeOf(row)).some((part) => part !== undefined)
-  const empty = withoutGuard.filter((row) => !periodOf(row).length && !hasPlace(row))
+  const hasPlace = (row: GridRow) =>
+    placePaths.some((path) => row.isEdited(path)) && Object.values(placeOf(row)).some((part) => part !== undefined)
+  const empty = withoutGuard.filter((row) => !row.state.refused && !periodOf(row).length && !hasPlace(row))
   if (empty.length > 0) grid.deleteRow(empty)
   const guard = grid.columns.find(({ id }) => id === 'employeeId')
   if (!guard?.field) return

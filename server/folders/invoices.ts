@@ -32,12 +32,18 @@ interface Parties {
   customerId: unknown
   cBillingState: unknown
   sites: unknown[]
+  /** By it a line is known again, which somebody may have taken out since. */
+  works: string[]
 }
 
 function partiesOf(row: RecordRow): Parties {
   const { customerId, cBillingState, invoiceItems } = valuesOf(row)
-  return { customerId, cBillingState, sites: linesOf(invoiceItems).map(({ locationCode }) => locationCode) }
+  const lines = linesOf(invoiceItems)
+  return { customerId, cBillingState, sites: lines.map(({ locationCode }) => locationCode), works: lines.map(workOf) }
 }
+
+const workOf = ({ designation, attendanceDays, overtimeHrs }: Record<string, unknown>) =>
+  JSON.stringify([idOf(designation), attendanceDays || 0, overtimeHrs || 0])
 
 /** Given back to its first customer, an invoice is as it was, but for what somebody chooses in the same step. */
 function withFirstParties({ before, after }: Required<RowChange>, customer: Customer): RecordRow {
@@ -49,9 +55,9 @@ function withFirstParties({ before, after }: Required<RowChange>, customer: Cust
     ...valuesOf(after),
     cgstIn: chosen(valuesOf(after).cgstIn, valuesOf(before).cgstIn) ?? (registered.length === 1 ? registered[0].gstIn : null),
     cBillingState: chosen(now.cBillingState, then.cBillingState) ?? first.cBillingState,
-    invoiceItems: linesOf(valuesOf(after).invoiceItems).map((line, at, { length }) => {
+    invoiceItems: linesOf(valuesOf(after).invoiceItems).map((line, at) => {
       const site = chosen(now.sites[at], then.sites[at]) ?? first.sites[at]
-      return length === first.sites.length ? { ...line, locationCode: site } : line
+      return now.works[at] === first.works[at] ? { ...line, locationCode: site } : line
     }),
   }
   return { ...after, attributes: { ...after.attributes, firstParties: undefined, customFields } }

@@ -25,6 +25,14 @@ describe.each(testEngines)('invoices on %s', (engine) => {
     return guard
   }
 
+  /** A customer with these sites in their states, and a GSTIN for each. */
+  function customerAt(name: string, places: Record<string, string>) {
+    const sites = Object.entries(places).map(([locationCode, state]) => ({ locationCode, state, gstIn: `${name} ${state}` }))
+    const shiftItems = sites.map((site) => ({ ...site, shiftCode: 'E', inTime: '0360', outTime: '0840' }))
+    const gstInItems = sites.map((site) => ({ ...site, locationCode: [site.locationCode] }))
+    return make(works.boss, 'partners', { locationItems: sites, gstInItems, shiftItems }, { name })
+  }
+
   it('bill a month to the last paisa', async () => {
     const ravi = await works.hire('Ravi Kumar')
     await works.allocate(ravi, '2026-08-01', '2026-08-31')
@@ -360,15 +368,9 @@ describe.each(testEngines)('invoices on %s', (engine) => {
   })
 
   it('are as they were when they are given back, also where both customers have a site of the same name', async () => {
-    const customer = (name: string, places: Record<string, string>) => {
-      const sites = Object.entries(places).map(([locationCode, state]) => ({ locationCode, state, gstIn: `${name} ${state}` }))
-      const shiftItems = sites.map((site) => ({ ...site, shiftCode: 'E', inTime: '0360', outTime: '0840' }))
-      const gstInItems = sites.map((site) => ({ ...site, locationCode: [site.locationCode] }))
-      return make(works.boss, 'partners', { locationItems: sites, gstInItems, shiftItems }, { name })
-    }
     const [mill, sister] = [
-      await customer('Mill', { Office: 'Maharashtra', Plant: 'Goa' }),
-      await customer('Sister', { Office: 'Maharashtra' }),
+      await customerAt('Mill', { Office: 'Maharashtra', Plant: 'Goa' }),
+      await customerAt('Sister', { Office: 'Maharashtra' }),
     ]
     const contractItems = ['Office', 'Plant'].map((locationCode) => ({ ...works.line, locationCode }))
     const contract = await works.contract({ customerId: [mill], contractItems })
@@ -396,6 +398,29 @@ describe.each(testEngines)('invoices on %s', (engine) => {
     await works.boss.apply('invoices', 'edit', written, { customerId: [sister] })
     await works.boss.apply('invoices', 'delete', generated)
     expect((await run()).map(([status]) => status)).toEqual([exist[0]![0], 'Created'])
+  })
+
+  it('are not made a second time when they are given back and nobody knows the sites of their lines any more', async () => {
+    const [mill, sister] = [await customerAt('Weaver', { Hall: 'Goa', Yard: 'Kerala' }), await customerAt('Dyer', { Vat: 'Goa' })]
+    const contract = await works.contract({
+      customerId: [mill],
+      contractItems: ['Hall', 'Yard'].map((locationCode) => ({ ...works.line, locationCode })),
+    })
+    for (const locationCode of ['Hall', 'Yard']) await man(contract, '2026-07-01', '2026-07-31', { locationCode })
+    const run = async () => (await works.bill('07', { contractId: [contract] })).map(({ status }) => status)
+    await run()
+    const found = await works.boss.list('invoices', { attributes: { customFields: { contractId: [contract] } } })
+    const [corrected, rewritten] = found.map(({ id }: { id: number }) => id)
+    const exist = (await works.invoices(contract)).map(({ invoiceNo }) => `Invoice ${invoiceNo} exists`)
+    await works.boss.apply('invoices', 'edit', [corrected, rewritten], { customerId: [sister] })
+    // Former versions did not note whose an invoice was.
+    await test.system.db.rows(`update applications.docs set attributes = attributes - 'firstParties' where id = $1`, [corrected])
+    await works.boss.apply('invoices', 'edit', rewritten, {
+      invoiceItems: [{ locationCode: 'Vat', designation: [works.guard], attendanceDays: 3, dailyRate: 700 }],
+    })
+    await works.boss.apply('invoices', 'edit', [corrected, rewritten], { customerId: [mill] })
+    expect((await works.invoices(contract)).map(({ invoiceItems: [line] }) => line.locationCode)).toEqual([undefined, undefined])
+    expect(await run()).toEqual(exist)
   })
 
   it('follow another customer also when several are corrected at once', async () => {

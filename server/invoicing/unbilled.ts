@@ -18,12 +18,19 @@ function linesWithSite(invoice: RecordOf<'invoices'>, contract: RecordOf<'contra
   return (invoiceItems ?? []).filter(({ locationCode }) => locationCode)
 }
 
+interface Billed {
+  /** What it was before it went to another customer. */
+  firstParties?: { customerId: unknown; sites: string[] }
+  billedItems?: string[]
+}
+
 /** The sites of the contract that an invoice is for. Where its lines do not tell, those do that it had, or that the run has billed. */
 export function sitesOf(invoice: RecordOf<'invoices'>, contract: RecordOf<'contracts'>): string[] {
   const named = linesWithSite(invoice, contract).map(({ locationCode }) => locationCode!.id)
   if (named.length) return named
-  const { firstParties, billedItems = [] } = invoice.attributes as { firstParties?: { sites: string[] }; billedItems?: string[] }
-  return (firstParties?.sites ?? billedItems.map((mark) => JSON.parse(mark)[0])).filter(Boolean)
+  const { firstParties: first, billedItems = [] } = invoice.attributes as Billed
+  const had = first && idOf(first.customerId) === idOf(valuesOf(contract).customerId) ? first.sites.filter(Boolean) : []
+  return had.length ? had : billedItems.flatMap((mark) => JSON.parse(mark)[0] ?? [])
 }
 
 /** Work that no invoice holds, in sentences that say what to do about it. `known` is the invoice that was made before. */

@@ -32,8 +32,10 @@ export function joinedLines({ known, sent, ours, theirs, names }: Lists): Line[]
 export function placeOfLine({ known, sent, ours, theirs, names }: Lists, joined: Line[], at: number): number | undefined {
   const added = joined.indexOf(ours[at]!)
   if (added >= 0) return added
-  const isStill = (line?: Line) => line !== undefined && names.every((column) => isSame(line[column], theirs[at]?.[column]))
-  return [known, ...sent].some((lines) => isStill(lines[at])) ? at : undefined
+  // A line that we have taken out is gone on both sides after a lost answer.
+  const isStill = (lines: Line[]) =>
+    lines[at] ? names.every((column) => isSame(lines[at]![column], theirs[at]?.[column])) : theirs.length === lines.length
+  return [known, ...sent].some(isStill) ? at : undefined
 }
 
 /** Whether a list has what a save would have changed in it. */

@@ -182,9 +182,9 @@ it('what differs for one record alone never lands in the line of a colleague', a
   const line = (site: string) => ({ site, group: [guard] })
   const id = await make(boss, 'papers', { items: [line('Gate')] })
   const place = (at: number) => `attributes.customFields.items[${at}].group[0]:${guard}`
-  const save = (sites: string[], at: number, price: number, known: string[], ...unanswered: string[][]) => {
+  const save = (sites: string[], at: number, price: number | null, known: string[], ...unanswered: string[][]) => {
     const values = (names: string[]) => ({ customFields: { items: names.map(line) } })
-    const overrides = { [place(at)]: { attributes: { customFields: { price } } } }
+    const overrides = { [place(at)]: price && { attributes: { customFields: { price } } } }
     const before = { attributes: values(known), unanswered: unanswered.map((sent) => ({ attributes: values(sent) })) }
     return boss.apply('papers', 'edit', id, { attributes: { ...values(sites), overrides }, before })
   }
@@ -198,6 +198,10 @@ it('what differs for one record alone never lands in the line of a colleague', a
   const [{ attributes }] = await boss.list('papers', { id })
   const prices = Object.entries<any>(attributes.overrides).map(([key, value]) => [key, value.attributes.customFields.price])
   expect(Object.fromEntries(prices)).toEqual({ [place(1)]: 14, [place(2)]: 15 })
+  // A line goes with what differs in it, also when it is sent again after a lost answer.
+  for (const unanswered of [[], [['Gate', 'Dock']]]) {
+    expect(await save(['Gate', 'Dock'], 2, null, ['Gate', 'Dock', 'Yard'], ...unanswered)).toHaveLength(1)
+  }
 
   // A line for several records comes behind those that each of them has.
   const others = [await make(boss, 'papers', { items: [line('Gate')] }), await make(boss, 'papers', {})]

@@ -6,10 +6,15 @@ create table applications.former_media_uses (
   primary key (media_id, owner_business_id, doctype_id)
 );
 
--- Of records that were deleted before, the picks tell.
+-- Of records that were deleted before, the picks tell. Each file is looked up by its number: the database may know nothing yet of how
+-- many there are, and would compare all with all.
+with picked as materialized (
+  select distinct owner_business_id, type, number::bigint as media_id
+  from applications.docs, jsonb_path_query(attributes,
+    'strict $.customFields.** ? (@.type() == "array")[*] ? (@.type() == "number" && @ == @.floor() && @ > 0 && @ < 1e15)', silent => true) as number
+  where deleted_at is not null
+)
 insert into applications.former_media_uses
-select distinct record.owner_business_id, record.type, media.id
-from applications.docs as record,
-  jsonb_path_query(attributes, 'strict $.customFields.** ? (@.type() == "array")[*] ? (@.type() == "number")', silent => true) as picked
-  join applications.media on media.id = picked::numeric
-where record.deleted_at is not null and media.owner_business_id = record.owner_business_id and media.deleted_at is null;
+select picked.owner_business_id, picked.type, media_id
+from picked, lateral (select * from applications.media where id = media_id offset 0) as file
+where file.owner_business_id = picked.owner_business_id and file.deleted_at is null;
