@@ -1,5 +1,7 @@
 import type { BusinessDoctypes } from 'app/data/business-doctypes'
 import type { CompiledFields, FieldDef } from 'core/lib/vyx-doctypes'
+import { clone, isEqual } from 'core/utils/vyx-utility/objects'
+import { getObjectValueByKey, setObjectValueByKey } from 'core/utils/vyx-utility/record-paths'
 import { fieldPath } from 'core/utils/vyx-utility/records'
 import { computedFigures } from './computed-figures'
 import { fillDefaults } from './default-values'
@@ -71,7 +73,16 @@ export function createFieldRules({ folder, context, query, inputs, overrideField
     const compute = () => void doctypes.evaluateFields(doctypeId, definitions!, evaluationInputs(record))
     if (follow) follow(record, stored, compute)
     else compute()
+    if (context === 'view' && !overrideFields) keepStored(record, stored)
     return definitions!
+  }
+
+  /** Who only reads a record may not see all that its figures come from. So only what it does not have yet is computed. */
+  function keepStored(record: Row, stored: Row) {
+    for (const path of definitions!.map(fieldPath)) {
+      const value = getObjectValueByKey(stored, path) ?? null
+      if (value !== null && !isEqual(value, getObjectValueByKey(record, path))) setObjectValueByKey(record, path, clone(value))
+    }
   }
 
   /** Works out the columns of a list for one of its lines alone. */

@@ -301,7 +301,8 @@ it('shows whoever may only read an invoice what it was saved with, also when he 
   const customFields = { ...figures, month: { id: '08' }, year: { id: '2026' }, workingDays: 30, contractId: [{ id: 4 }], invoiceItems }
   const row = { id: 5, attributes: { customFields } }
   const { value } = createRecordForm({ folder: testFolder('invoices'), context: 'view', row })
-  expect(value('attributes.customFields')).toMatchObject(figures)
+  // A figure that came to the folder later is computed.
+  expect(value('attributes.customFields')).toMatchObject({ ...figures, invoiceItems, totalProductsAmount: 10_000 })
 })
 
 it('clears what is open, and nothing in a locked section', () => {

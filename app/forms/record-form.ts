@@ -143,9 +143,8 @@ export function createRecordForm(options: FormOptions): RecordForm {
   const { isNew = context === 'create' } = options
   const standsForSeveral = Array.isArray(options.row?.id)
   const formContext = query === 'fields' && !overrideFields ? formContexts.find((each) => each === context) : undefined
-  // Several records are computed by the server, each for itself. Who only reads one may not see all that its figures come from.
-  const isAsStored = standsForSeveral || (context === 'view' && !overrideFields)
-  const leftOut = options.leftOut ?? (context === 'filter' ? leftOutOfFilters : isAsStored ? ['expr'] : [])
+  // Several records are computed by the server, each for itself.
+  const leftOut = options.leftOut ?? (context === 'filter' ? leftOutOfFilters : standsForSeveral ? ['expr'] : [])
   const rules = folder && createFieldRules({ folder, context, query, inputs: options.inputs, overrideFields, leftOut, isNew })
 
   const fields = shallowReactive<FieldDef[]>([])
