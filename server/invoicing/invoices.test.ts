@@ -276,9 +276,10 @@ describe.each(testEngines)('invoices on %s', (engine) => {
   })
 
   it.each([
-    ['was planned anew', '2026-03-31'],
-    ['stayed in the plan', '2026-12-31'],
-  ])('stay when somebody on them has left and come back, who %s', async (_how, until) => {
+    ['was planned anew', '2026-03-31', '2026-06-01'],
+    ['stayed in the plan', '2026-12-31', '2026-06-01'],
+    ['was entered long before', '2026-12-31', '2025-06-01'],
+  ])('stay when somebody on them has left and come back, who %s', async (_how, until, entered) => {
     const contract = await works.contract()
     await man(contract, '2026-03-01', '2026-03-31')
     const alone = await works.contract()
@@ -286,6 +287,7 @@ describe.each(testEngines)('invoices on %s', (engine) => {
     const run = () => works.bill('03', { contractId: [contract, alone] })
     await run()
     for (const guard of back) await works.boss.apply('employees', 'edit', guard, { dateOfJoining: day('2026-04-05') })
+    await test.system.db.rows('update applications.docs set creation_date = $2 where id = any($1::bigint[])', [back, entered])
     const numbers = [...(await works.invoices(contract)), ...(await works.invoices(alone))].map(({ invoiceNo }) => invoiceNo)
     expect(await run()).toEqual(numbers.map((no) => ({ title: 'Harbour', status: `Invoice ${no} exists` })))
   })

@@ -544,6 +544,20 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     expect(await slips()).toHaveLength(2)
   })
 
+  it('says who was not paid because he has left and come back before the month was run', async () => {
+    const [back, paid] = [await works.hire('Back Early'), await works.hire('Back Late')]
+    for (const id of [back, paid]) await works.allocate(id, '2026-03-01')
+    const run = () => works.pay('03', '2026', { employeeId: [back, paid] })
+    await works.pay('03', '2026', { employeeId: [paid] })
+    for (const id of [back, paid]) await works.boss.apply('employees', 'edit', id, { dateOfJoining: day('2026-04-05') })
+    await test.system.db.rows(`update applications.docs set creation_date = '2025-06-01' where id = any($1::bigint[])`, [[back, paid]])
+    const err = (name: string) => `${name} joined on 05-04-2026, but is on duty before. Correct "Date of Joining".`
+    expect(await run()).toEqual([
+      { title: 'Back Early', status: 'Not made', err: err('Back Early') },
+      { title: 'Back Late', status: 'Unchanged', err: err('Back Late') },
+    ])
+  })
+
   it('names attendance that changes nothing', async () => {
     const [reliever, absent, regular] = [await works.hire('Came Again'), await works.hire('Site Forgotten'), await works.hire('Regular')]
     await works.allocate(reliever, '2026-08-03', '2026-08-03')

@@ -17,7 +17,7 @@ export interface Presence {
 }
 
 export function daysUnemployed(contract: DeployedContract, deployment: Deployment): LostDays[] {
-  const presences = [...attendedIn(contract), ...plannedDays(contract, deployment, isApart)]
+  const presences = [...attendedIn(contract), ...plannedDays(contract, deployment, wasThere(deployment))]
   return [...grouped(presences, ({ employee }) => employee?.id).values()].flatMap((own) => {
     const lost = grouped(own, (presence) => whyUnemployed(presence, deployment.timezone))
     lost.delete(undefined)
@@ -40,17 +40,28 @@ const attendedIn = ({ attRows }: DeployedContract): Presence[] =>
 export const isEnteredAhead = ({ txnDate, lastModified }: RecordOf<'attendance'>) =>
   Boolean(txnDate && lastModified) && new Date(lastModified!) < new Date(txnDate!)
 
-/** Days in a plan without a gap for people who joined after the month. Only what was billed tells whether they had been there before. */
+/** Days in a plan for people who joined after the month. Only what was billed tells whether they had been there before. */
 export function plannedBeforeJoining(contract: DeployedContract, deployment: Deployment): Presence[] {
-  const { month, year, timezone } = deployment
-  const last = vyxUtility.getLastDateOfMonth(month, year, timezone)
-  return plannedDays(contract, deployment, (run, row, employee) => isBeforeJoining({ employee, day: last }) && !isApart(run, row, employee))
+  const [, last] = endsOf(deployment)
+  const isKnown = wasThere(deployment)
+  return plannedDays(contract, deployment, (run, row, employee) => isBeforeJoining({ employee, day: last }) && !isKnown(run, row, employee))
 }
+
+const endsOf = ({ month, year, timezone }: Deployment) =>
+  [vyxUtility.getFirstDateOfMonth, vyxUtility.getLastDateOfMonth].map((dateOf) => dateOf(month, year, timezone))
 
 type IsMeant = (run: Run, row: RecordOf<'allocation'>, employee?: RecordOf<'employees'>) => boolean
 
-function plannedDays({ alcRows }: DeployedContract, { month, year, timezone }: Deployment, isMeant: IsMeant): Presence[] {
-  const [first, last] = [vyxUtility.getFirstDateOfMonth, vyxUtility.getLastDateOfMonth].map((dateOf) => dateOf(month, year, timezone))
+/** Whether a plan tells that somebody was there. Who was entered before the month and joined after it has left and come back. */
+function wasThere(deployment: Deployment): IsMeant {
+  const [first, last] = endsOf(deployment)
+  const hasComeBack = (employee?: RecordOf<'employees'>) =>
+    Boolean(employee?.creationDate) && new Date(employee!.creationDate!) < first && isBeforeJoining({ employee, day: last })
+  return (run, row, employee) => isApart(run, row, employee) || hasComeBack(employee)
+}
+
+function plannedDays({ alcRows }: DeployedContract, deployment: Deployment, isMeant: IsMeant): Presence[] {
+  const [first, last] = endsOf(deployment)
   return alcRows.flatMap((row) => {
     const employee = firstPicked(valuesOf(row).employeeId)
     const runs = valuesOf(row).allocationPeriod?.filter((run) => run.min && isMeant(run, row, employee)) ?? []
