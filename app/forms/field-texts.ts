@@ -1,6 +1,6 @@
 /** Values as forms write them. */
 import type { Folder } from 'app/data/folder-service'
-import { createRowFilters } from 'app/lists/row-filters'
+import { createRowFilters, numberAndName } from 'app/lists/row-filters'
 import type { Services } from 'app/services'
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import type { Filter } from 'core/utils/vyx-template'
@@ -24,15 +24,12 @@ export function fieldTexts(services: Services, field: FieldDef, form?: SourceFor
       .join(', ')
 }
 
-/**
- * Nobody knows a record by its number: where that is all that a text says, the record's name stands beside it, or that of its
- * customer.
- */
+/** Where the number of a record is all that a text says, its name stands beside it. */
 export function withNames(folder: Folder | undefined, between = ' '): (text: string, row: unknown) => string {
   let headingOf: Filter | undefined
   return (text, row) => {
     if (!folder || !isObject(row) || text !== String((row as Row).id)) return text
     headingOf ??= createRowFilters(folder).vyxHeading!
-    return [...new Set([text, headingOf(row)])].filter(Boolean).join(between)
+    return numberAndName(text, headingOf(row), between)
   }
 }

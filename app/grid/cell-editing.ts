@@ -133,9 +133,12 @@ export function useCellEditing({ sheet, api, columnOf }: Drawn) {
 
   /** What stands in an open cell is no change of the sheet yet, and would go with the page. */
   function isTypedOver(): boolean {
-    const { form, field, before } = editor.value ?? {}
-    if (!form || !field) return ownEditor.value?.hasChanges?.() === true
-    return !isEqual(form.value(fieldPath(field)) ?? null, before ?? null)
+    return holdsOther(editor.value) || ownEditor.value?.hasChanges?.() === true
+  }
+
+  /** Whether the row's form has another value in the cell's field than before. */
+  function holdsOther({ form, field, before }: Partial<OpenEditor> = {}): boolean {
+    return form !== undefined && field !== undefined && !isEqual(form.value(fieldPath(field)) ?? null, before ?? null)
   }
 
   function takeValue() {
@@ -159,8 +162,8 @@ export function useCellEditing({ sheet, api, columnOf }: Drawn) {
 
   /** Only this value is taken back: others of the row may have changed meanwhile. */
   function end() {
-    const { form, field, before } = editor.value ?? {}
+    const open = editor.value
     editor.value = undefined
-    if (form && field && !isEqual(form.value(fieldPath(field)) ?? null, before ?? null)) form.write(fieldPath(field), before)
+    if (holdsOther(open)) open!.form!.write(fieldPath(open!.field!), open!.before)
   }
 }

@@ -94,11 +94,10 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
     const isNumbered = type === 'docpicker' && shownFieldIds(field).join() === 'id'
     if (!isNumbered) return screenText(field, value, timezone)
     return pickedList(value)
-      .map((row) => [...new Set([screenText(field, [row], timezone), headingOfPicked(row as Row)])].filter(Boolean).join(' '))
+      .map((row) => numberAndName(screenText(field, [row], timezone), headingOfPicked(row as Row)))
       .join(', ')
   }
 
-  /** Nobody knows a record by its number, so its name, or that of its customer, stands beside it. */
   function headingOfPicked(picked?: Row): unknown {
     if (!picked?.type) return ''
     const type = String(picked.type)
@@ -107,6 +106,9 @@ export function createRowFilters(folder: Folder): Record<string, Filter> {
     return filters.vyxHeading!(picked)
   }
 }
+
+/** Nobody knows a record by its number, so its name, or that of its customer, stands beside it, unless that is the number again. */
+export const numberAndName = (number: string, name: unknown, between = ' ') => [...new Set([number, name])].filter(Boolean).join(between)
 
 const isPerson = ({ id }: FieldDef) => id === 'employeeId'
 

@@ -39,9 +39,11 @@ export function createPickedRecords(doctypes: VyxDoctypes, args: DoctypeArgs): P
       const named = (text: string) => known.get(field)?.get(text) ?? []
       return (named(whole).length ? [whole] : parts.length ? parts : [whole]).map((text) => {
         const ids = named(text)
-        // A newcomer doesn't know that a designation is a product.
-        const { label } = folderPlan(doctypes, args, pickedFolder(field)) ?? {}
-        if (!ids.length) throw fault(field, `there is no "${text}"${label ? ` in "${label}"` : ''}.`)
+        if (!ids.length) {
+          // A newcomer doesn't know that a designation is a product.
+          const { label } = folderPlan(doctypes, args, pickedFolder(field)) ?? {}
+          throw fault(field, `there is no "${text}"${label ? ` in "${label}"` : ''}.`)
+        }
         if (ids.length > 1) throw fault(field, `"${text}" is the name of ${ids.join(' and ')}. Write the number.`)
         return ids[0]
       })

@@ -171,7 +171,10 @@ async function importBlock({ id, system, session, folder, turn }: Upload, known:
     const alike = block.map(({ line }) => namesakes.find(line.cells))
     const reasons = read.map((input, at) => {
       if (imported.has(block[at].hash)) return 'imported already'
-      return typeof input === 'string' ? input : whyKnown(folder, known, block[at].line, input)
+      if (typeof input === 'string') return input
+      const same = alike[at]?.isMeant ? alike[at].id : agreements.find(input)
+      if (same) return `${nameOf(block[at].line)} is here already, with the number ${same}. Change that record.`
+      return whosePapers(folder, namesakes, block[at].line)
     })
     const posted = read.filter((_, at) => !reasons[at])
     const bodies = posted.map((userInput) => ({ doctypeId: folder.id, txnId: 'create', userInput }))
@@ -193,15 +196,12 @@ async function importBlock({ id, system, session, folder, turn }: Upload, known:
   })
 }
 
-/** Whom a line would make a second time, or whose papers it has. */
-function whyKnown(folder: Folder, { namesakes, agreements }: Known, line: Line, input: Record<string, unknown>): string | undefined {
-  const name = nameOf(line)
-  const alike = namesakes.find(line.cells)
-  const same = alike?.isMeant ? alike.id : agreements.find(input)
-  if (same) return `${name} is here already, with the number ${same}. Change that record.`
+/** Whose papers a line has, if they are those of somebody with another name. */
+function whosePapers(folder: Folder, namesakes: Namesakes, line: Line): string | undefined {
   const holder = namesakes.holder(line.cells)
   if (!holder) return undefined
-  return `${name} has the ${labelIn(folder, holder.paper)} of ${holder.name}, number ${holder.id}. Correct the file, or change that record.`
+  const known = `${holder.name}, number ${holder.id}`
+  return `${nameOf(line)} has the ${labelIn(folder, holder.paper)} of ${known}. Correct the file, or change that record.`
 }
 
 /** Where a rule of the folder took the place of a number that was typed: it may be a part of somebody's pay, or the rate of a customer. */

@@ -12,6 +12,7 @@ import { roundMoney } from './money'
 import { nameOf } from './names'
 import { monthTitle, type PayMonth } from './pay-month'
 import { type Draft, type Payee, totalOf } from './payslip-parts'
+import { isBeforeJoining } from './unemployed-days'
 import { amountsOf, storedLines, wholeLines } from './wage-lines'
 
 export interface Stored {
@@ -49,7 +50,7 @@ export async function storePayslips(
   for (const payslip of left.values()) {
     const kept = reasonToKeep(payslip)
     const title = payslip.name || nameOf(employee)
-    if (isBeforeJoining(payslip, employee, firm.timezone)) {
+    if (isOfFormerTime(payslip, employee, firm.timezone)) {
       const err = 'By "Date of Joining" he came later. Delete it if he was not here before.'
       stored.outcomes.push({ title, status: kept ?? 'Unchanged', err })
       continue
@@ -61,10 +62,9 @@ export async function storePayslips(
 }
 
 /** Who has left and come back has a new date of joining, and was paid for months before it. */
-function isBeforeJoining(payslip: RecordOf<'payslips'>, employee: RecordOf<'employees'>, timezone: string): boolean {
+function isOfFormerTime(payslip: RecordOf<'payslips'>, employee: RecordOf<'employees'>, timezone: string): boolean {
   const { month, year } = valuesOf(payslip)
-  const { dateOfJoining } = valuesOf(employee)
-  return Boolean(dateOfJoining) && new Date(dateOfJoining!) > vyxUtility.getLastDateOfMonth(month!.id, year!.id, timezone)
+  return isBeforeJoining({ employee, day: vyxUtility.getLastDateOfMonth(month!.id, year!.id, timezone) })
 }
 
 /** Arrears by the month that they make good. */

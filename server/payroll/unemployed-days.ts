@@ -82,7 +82,7 @@ function isApart({ min, max }: Run, { creationDate }: RecordOf<'allocation'>, em
   return Boolean(dateOfLeaving && creationDate && min > dateOfLeaving && creationDate > dateOfLeaving)
 }
 
-function isBeforeJoining({ employee, day }: Presence): boolean {
+export function isBeforeJoining({ employee, day }: Presence): boolean {
   const { dateOfJoining } = valuesOf(employee)
   return Boolean(dateOfJoining) && day < new Date(dateOfJoining!)
 }
