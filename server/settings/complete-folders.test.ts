@@ -200,31 +200,50 @@ it('photo attendance shows names from now on, and the fields and steps of a firm
   expect(Object.keys(renewed.txn!)).toEqual(Object.keys(steps))
 })
 
-it('guards go on showing themselves by photos where a firm lets its whole team do it', async () => {
-  const { businessId } = await test.signUp('photos-of-all')
+const team = 'env.employee.groups contains "team"'
+const staff = `${team} or env.employee.groups contains "guards"`
+/** A firm from long before, one that still waits for the rules of "Groups", and one that began with them. */
+const [former, waiting, newer] = [
+  `created_at = 'epoch'`,
+  `created_at = 'epoch', attributes = '{"textsToRenew": [["groups", "txn.view.permissions", ""]]}'`,
+  'created_at = now()',
+]
+
+it.each([
+  ['photos-of-guards', former, 'AV', 'create', 'envGroups contains "team"', '(envGroups contains "team" or envGroups contains "guards")'],
+  ['folders-of-the-team', former, 'employees', 'list', staff, team],
+  ['folders-of-the-team', former, 'employees', 'edit', staff, staff],
+  ['folders-of-the-team', former, 'groups', 'list', staff, staff],
+  ['folders-of-the-team', former, 'leaves', 'view', `(${staff})`, `(${staff})`],
+  ['folders-of-the-team', waiting, 'products', 'list', staff, staff],
+  ['folders-of-the-team', newer, 'partners', 'view', staff, staff],
+])('"%s", firm with %s: who may do what in "%s" (%s)', async (subject, firm, id, step, permissions, renewed) => {
+  const { businessId } = await test.signUp(`${id}-${step}`)
   const { db, settings } = test.system
-  const folder = async () => (foldersOf(await settings.treeOf(db, businessId), businessId) as Record<string, FolderRow>).AV
+  const folder = async () => (foldersOf(await settings.treeOf(db, businessId), businessId) as Record<string, FolderRow>)[id]
   const { txn, ...row } = await folder()
-  const withRule = (permissions: string) => ({ ...row, txn: { ...txn, create: { ...txn!.create, permissions } } })
-  await configure(test, businessId, { folders: { AV: withRule('envGroups contains "team"') } })
-  await runMigration('photos-of-guards')
-  const renewed = await folder()
-  expect(renewed).toEqual(withRule('(envGroups contains "team" or envGroups contains "guards")'))
-  expect(Object.keys(renewed.txn!)).toEqual(Object.keys(txn!))
+  const withRule = (rule: string) => ({ ...row, txn: { ...txn, [step]: { ...txn![step], permissions: rule } } })
+  await configure(test, businessId, { folders: { [id]: withRule(permissions) } })
+  await db.rows(`update directory.businesses set ${firm} where id = $1`, [businessId])
+  await runMigration(subject)
+  expect(await folder()).toEqual(withRule(renewed))
+  expect(Object.keys((await folder()).txn!)).toEqual(Object.keys(txn!))
 })
 
-it('guards go on reading the names of their groups', async () => {
+it('guards go on reading the names of their groups, and nothing else', async () => {
   const { businessId } = await test.signUp('groups-of-guards')
   const { db, settings } = test.system
-  const folder = async () => (foldersOf(await settings.treeOf(db, businessId), businessId) as Record<string, FolderRow>).groups
+  const folders = async () => foldersOf(await settings.treeOf(db, businessId), businessId) as Record<string, FolderRow>
+  const folder = async () => (await folders()).groups
+  const before = await folders()
   const { txn, ...row } = await folder()
-  const team = 'env.employee.groups contains "team"'
   const former = { ...txn, view: { ...txn!.view, permissions: team }, list: { ...txn!.list, permissions: team } }
   await configure(test, businessId, { folders: { groups: { ...row, txn: former } } })
   await runMigration('groups-of-guards')
   await completeFolders(db)
   expect((await folder()).txn).toEqual(txn)
-  expect(txn!.list.permissions).toContain('"guards"')
+  expect(await folders()).toEqual(before)
+  expect(txn!.list.permissions).toBe(staff)
 })
 
 it('what customers pay is for administrators, also in a firm from before and where quotations are shared', async () => {

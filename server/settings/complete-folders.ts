@@ -76,8 +76,9 @@ function completed<Definition extends FieldDef | TxnDef>(stored: Definition, del
   return { ...stored, ...Object.fromEntries(Object.entries(delivered ?? {}).filter(([key]) => isMissing(key))) }
 }
 
-/** Also in folders that the business has copied from that one. */
+/** Also in folders that the business has copied from that one. Many folders have the same rules, so these are renewed in their own alone. */
 function withNewText(row: FolderRow, [folderId, path, md5]: NonNullable<Due['textsToRenew']>[number]): FolderRow {
+  if (path.startsWith('txn.') && row.id !== folderId) return row
   const stored = vyxUtility.getObjectValueByKey(row, path)
   if (typeof stored !== 'string' || createHash('md5').update(stored).digest('hex') !== md5) return row
   return withValueAt(row, path.split('.'), vyxUtility.getObjectValueByKey(deliveredFolder(folderId), path))
