@@ -55,13 +55,21 @@ export async function signIn(system: System, credentials: Credentials, onlyBusin
   const account = await accountWithPassword(db, credentials)
   if (!account || (onlyBusiness !== undefined && account.businessId !== onlyBusiness)) {
     for (const limit of limits) await countTry(db, limit.name, limit)
-    throw new Refusal(422, 'Brixholm Handle, Employee Id or Password is wrong.')
+    throw wrongLogin()
   }
   // Many tries at the same moment count too: the right one among them comes too late.
   await refuseLocked()
   await forgetTries(db, nameAtAddress(credentials))
-  return openSession(db, account.id)
+  return db.transaction(async (transaction) => {
+    // Comparing takes a while. Whoever changes the password meanwhile ends this session with the others, or it is not opened.
+    await transaction.rows('select id from directory.users where id = $1 for share', [account.id])
+    const present = await accountsNamed(transaction, credentials.bxhandle, credentials.employeeName)
+    if (!present.some(({ id, passwordHash }) => id === account.id && passwordHash === account.passwordHash)) throw wrongLogin()
+    return openSession(transaction, account.id)
+  })
 }
+
+const wrongLogin = () => new Refusal(422, 'Brixholm Handle, Employee Id or Password is wrong.')
 
 /** After a new password: what was tried before says nothing about it. */
 export async function forgetWrongPasswords(db: Db, credentials: Credentials) {

@@ -1,4 +1,5 @@
-import { disableAccounts, enableAccounts } from 'server/accounts/account-changes'
+import { setTimeout } from 'node:timers/promises'
+import { changePassword, disableAccounts, enableAccounts } from 'server/accounts/account-changes'
 import { followEmployees, keepAdministrator } from 'server/accounts/employee-accounts'
 import { hashPassword } from 'server/accounts/passwords'
 import { testEngines } from 'server/db/testing'
@@ -192,6 +193,16 @@ describe.each(testEngines)('accounts on %s', (engine) => {
     expect(refusals[0].status).toBe(422)
     expect(await signIn('locks', 'ravi ', 'secret-2')).toMatchObject({ status: 429, ...message('15 minutes') })
     expect((await signIn('locks', 'boss', 'secret-1')).status).toBe(200)
+  })
+
+  it('lets nobody in by a password that is replaced while it is compared', async () => {
+    const boss = await test.signUp('replaced')
+    const passwordHash = await hashPassword('secret-3')
+    const signingIn = signIn('replaced', 'boss', 'secret-1')
+    await setTimeout(20)
+    await test.system.db.transaction((db) => changePassword(db, boss.employeeId, passwordHash))
+    expect(await signingIn).toMatchObject({ status: 422, ...message('is wrong') })
+    expect((await signIn('replaced', 'boss', 'secret-3')).status).toBe(200)
   })
 
   it('lets only the home business in at the internal door', async () => {
