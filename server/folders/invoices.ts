@@ -9,6 +9,16 @@ import type { FolderWork } from './folder-work'
 type Customer = RecordOf<'partners'> | undefined
 
 export const invoices: FolderWork = {
+  /** The type follows the taxes, unless a firm lets its people choose it. Invoices written by hand have none. */
+  async keep({ session, folder }, changes) {
+    const isChosen = session && folder.fields.some(({ id, readonlyExpr }) => id === 'invoiceType' && readonlyExpr !== 'true')
+    return changes.map(({ after }) => {
+      const { invoiceType, totalTaxesAmount } = valuesOf(after)
+      if (!invoiceType || isChosen) return after
+      const customFields = { ...valuesOf(after), invoiceType: totalTaxesAmount ? 'taxInvoice' : 'billOfSupply' }
+      return { ...after, attributes: { ...after.attributes, customFields } }
+    })
+  },
   /** Somebody else is billed by his own GSTIN, state and sites. Another GSTIN of the same customer moves nobody. */
   async followed(txn, change) {
     const { before, after } = change
@@ -17,7 +27,7 @@ export const invoices: FolderWork = {
       const [former, customer] = await Promise.all([before, after].map((row) => customerOf(txn, row)))
       // Lists show little more of an invoice than its name, which is that of the customer unless somebody has given it another one.
       const name = (after.name === former?.name && customer?.name) || after.name
-      return { row: { ...withFirstParties(change, customer), name }, filledAnew: ['cgstIn', 'cBillingState', 'invoiceItems'] }
+      return { row: { ...withFirstParties(change), name }, filledAnew: ['cgstIn', 'cBillingState', 'invoiceItems'] }
     }
     return { row: after, filledAnew: isOther('cgstIn') && valuesOf(after).cgstIn ? ['cBillingState'] : [] }
   },
@@ -27,9 +37,10 @@ async function customerOf(txn: RecordRun, row: RecordRow): Promise<Customer> {
   return firstPicked(valuesOf((await wholeRecord(txn, row)) as RecordOf<'invoices'>).customerId) as Customer
 }
 
-/** Whom an invoice billed before somebody else, and where. His GSTIN is not among it: who is billed now may see this. */
+/** Whom an invoice billed before somebody else, and where. */
 interface Parties {
   customerId: unknown
+  cgstIn: unknown
   cBillingState: unknown
   sites: unknown[]
   /** By it a line is known again, which somebody may have taken out since. */
@@ -37,23 +48,22 @@ interface Parties {
 }
 
 function partiesOf(row: RecordRow): Parties {
-  const { customerId, cBillingState, invoiceItems } = valuesOf(row)
+  const { customerId, cgstIn, cBillingState, invoiceItems } = valuesOf(row)
   const lines = linesOf(invoiceItems)
-  return { customerId, cBillingState, sites: lines.map(({ locationCode }) => locationCode), works: lines.map(workOf) }
+  return { customerId, cgstIn, cBillingState, sites: lines.map(({ locationCode }) => locationCode), works: lines.map(workOf) }
 }
 
 const workOf = ({ designation, attendanceDays, overtimeHrs }: Record<string, unknown>) =>
   JSON.stringify([idOf(designation), attendanceDays || 0, overtimeHrs || 0])
 
 /** Given back to its first customer, an invoice is as it was, but for what somebody chooses in the same step. */
-function withFirstParties({ before, after }: Required<RowChange>, customer: Customer): RecordRow {
+function withFirstParties({ before, after }: Required<RowChange>): RecordRow {
   const [then, now] = [partiesOf(before), partiesOf(after)]
   const first = (before.attributes.firstParties as Parties | undefined) ?? then
   if (!isDeepStrictEqual(first.customerId, now.customerId)) return { ...after, attributes: { ...after.attributes, firstParties: first } }
-  const registered = valuesOf(customer).gstInItems?.filter(({ state }) => idOf(state) === first.cBillingState) ?? []
   const customFields = {
     ...valuesOf(after),
-    cgstIn: chosen(valuesOf(after).cgstIn, valuesOf(before).cgstIn) ?? (registered.length === 1 ? registered[0].gstIn : null),
+    cgstIn: chosen(now.cgstIn, then.cgstIn) ?? first.cgstIn,
     cBillingState: chosen(now.cBillingState, then.cBillingState) ?? first.cBillingState,
     invoiceItems: linesOf(valuesOf(after).invoiceItems).map((line, at) => {
       const site = chosen(now.sites[at], then.sites[at]) ?? first.sites[at]

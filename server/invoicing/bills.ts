@@ -8,7 +8,7 @@ import { linesOf, markOf } from './charges'
 import type { BilledMonth } from './contract-month'
 import { partiesOf } from './parties'
 import type { InvoiceQuestion } from './question'
-import { repricedSince, sitesOf, unbilledIn } from './unbilled'
+import { beginningLater, repricedSince, sitesOf, unbilledIn } from './unbilled'
 import { type Work, workDone, workExpected } from './work'
 
 export interface Bill {
@@ -53,7 +53,12 @@ export function billsOf(found: BilledMonth, duties: AllocationDuty[], question: 
       const repriced = known && !isArrear ? repricedSince([known, ...arrears], own) : undefined
       return invoiceItems.length ? [{ values, billedItems, known, repriced }] : []
     }),
-    unbilled: isArrear ? [] : groups.flatMap(({ own, known }) => unbilledIn(own, contract, known)),
+    unbilled: isArrear
+      ? []
+      : [
+          ...groups.flatMap(({ own, known }) => unbilledIn(own, contract, known)),
+          ...(expected ? beginningLater(works.filter(isMeant), found.timezone) : []),
+        ],
   }
 
   /** One without any site stands for the whole contract. */

@@ -79,7 +79,7 @@ async function billContract(inFirm: InFirm, question: InvoiceQuestion, id: numbe
   if (!made.outcomes.length) made.outcomes.push({ title, status: 'Nothing to bill' })
   return made
 
-  /** Somebody who has left and come back: by his new date of joining his days before do not count, but they were worked. */
+  /** `cameBack`: somebody has left and joined again. By his new date his days before do not count, but they were worked. */
   async function makeInvoice({ known, repriced, ...bill }: Bill, contract: BilledMonth['contract'], cameBack: boolean) {
     if (known) {
       // One that is made anew has the new rates as well.
@@ -127,10 +127,6 @@ async function readDuties(inFirm: InFirm, { contract, employeeIds }: BilledMonth
   return found
 }
 
-/** Whether there is any tax the folder knows once it has computed the amounts. */
-async function storeInvoice(firm: Firm, name: string, { values, billedItems }: Pick<Bill, 'values' | 'billedItems'>) {
-  const invoice = await firm.create('invoices', { ...values, invoiceType: 'taxInvoice' }, { name, attributes: { billedItems } })
-  if (valuesOf(invoice).totalTaxesAmount) return invoice
-  const [untaxed] = await firm.edit('invoices', [invoice], { invoiceType: 'billOfSupply' })
-  return untaxed
+function storeInvoice(firm: Firm, name: string, { values, billedItems }: Pick<Bill, 'values' | 'billedItems'>) {
+  return firm.create('invoices', { ...values, invoiceType: 'taxInvoice' }, { name, attributes: { billedItems } })
 }

@@ -208,6 +208,32 @@ describe.each(testEngines)('invoices on %s', (engine) => {
     expect(invoiceItems.map(({ attendanceDays, overtimeHrs }: any) => [attendanceDays, overtimeHrs])).toEqual(expected)
   })
 
+  it('expect nobody at a post before it begins, unless days were entered for it', async () => {
+    const supervisor = await make(works.boss, 'products', { productSubCategory: 'worker' }, { name: 'Supervisor' })
+    const more = { ...works.line, from: day('2026-08-01') }
+    const later = { ...more, designation: [supervisor] }
+    const contract = await works.contract({ contractItems: [more, works.line, later] })
+    const chosen = { contractId: [contract], expectedAttendance: true }
+    const said = 'at Dock 4 begins on 01-08-2026. Days before are not billed. If only the rate is new, enter the old one.'
+    expect(await works.bill('07', chosen)).toEqual([
+      ...['Guard', 'Supervisor'].map((name) => ({ title: 'Harbour', status: 'Not billed', err: `${name} ${said}` })),
+      { title: 'Harbour', status: 'Created', err: '' },
+    ])
+    const days = async () => (await works.invoices(contract)).at(-1).invoiceItems.map((line: any) => line.attendanceDays)
+    expect(await days()).toEqual([31])
+    await works.bill('08', chosen)
+    expect(await days()).toEqual([62, 31])
+    const entered = { locationCode: 'Dock 4', designation: [supervisor], qty: 1, expectedAttendanceDays: 4 }
+    await works.bill('06', { ...chosen, invContractItems: [entered] })
+    expect(await days()).toEqual([4])
+  })
+
+  it('expect people at posts that all have a new rate from a later day', async () => {
+    const contract = await works.contract({ contractItems: [{ ...works.line, from: day('2026-08-01') }] })
+    const chosen = { contractId: [contract], expectedAttendance: true }
+    expect(await works.bill('07', chosen)).toEqual([{ title: 'Harbour', status: 'Created' }])
+  })
+
   it('name the work that nothing was agreed for, and shifts without times', async () => {
     const [contract, faulty] = [await works.contract(), await works.contract()]
     const supervisor = await make(works.boss, 'products', { productSubCategory: 'worker' }, { name: 'Supervisor' })
@@ -371,7 +397,7 @@ describe.each(testEngines)('invoices on %s', (engine) => {
 
   it('are as they were when they are given back, also where both customers have a site of the same name', async () => {
     const [mill, sister] = [
-      await customerAt('Mill', { Office: 'Maharashtra', Plant: 'Goa' }),
+      await customerAt('Mill', { Office: 'Maharashtra', Gate: 'Maharashtra', Plant: 'Goa' }),
       await customerAt('Sister', { Office: 'Maharashtra' }),
     ]
     const contractItems = ['Office', 'Plant'].map((locationCode) => ({ ...works.line, locationCode }))
@@ -391,6 +417,8 @@ describe.each(testEngines)('invoices on %s', (engine) => {
 
     await works.boss.apply('invoices', 'edit', ids, { customerId: [sister] })
     expect(parties(await works.invoices(contract))).toEqual(Array(2).fill(['Sister Maharashtra', 'Office']))
+    // The second customer may see his invoices, and learns nothing of the first.
+    for (const { attributes } of await works.boss.list('invoices', { id: ids })) expect(attributes).not.toHaveProperty('firstParties')
     expect(await run()).toEqual(exist)
     await works.boss.apply('invoices', 'edit', ids, { customerId: [mill] })
     expect(await works.invoices(contract)).toEqual(made)
@@ -488,12 +516,26 @@ describe.each(testEngines)('invoices on %s', (engine) => {
     expect(await run()).toEqual([{ title: 'Harbour', status: `Invoice ${invoiceNo} exists` }])
   })
 
-  it('are a bill of supply where nothing is taxed', async () => {
+  it('are a bill of supply where nothing is taxed, until somebody corrects it', async () => {
     const cleaner = await make(works.boss, 'products', { productSubCategory: 'worker' }, { name: 'Cleaner' })
     const contract = await works.contract({ contractItems: [{ ...works.line, designation: [cleaner] }] })
     await man(contract, '2026-07-01', '2026-07-31', { designation: [cleaner] })
     await works.bill('07', { contractId: [contract] })
+    const [{ id }] = await works.boss.list('invoices', { attributes: { customFields: { contractId: [contract] } } })
     expect(await works.invoices(contract)).toMatchObject([{ invoiceType: { id: 'billOfSupply' }, totalTaxesAmount: 0 }])
+    await works.boss.apply('products', 'edit', cleaner, { taxable: true, gst: 18 })
+    await works.boss.apply('invoices', 'edit', id, { workingDays: 31 })
+    expect(await works.invoices(contract)).toMatchObject([{ invoiceType: { id: 'taxInvoice' } }])
+  })
+
+  it('keep the type that people choose where a firm lets them', async () => {
+    const { boss } = await openBilledWorks(test, 'choosing-types')
+    const invoiceType = { id: 'invoiceType', label: 'Invoice Type', type: 'select', datasource: 'invoiceType' }
+    const edits = { [`folders.folder.${boss.businessId}.invoices.customField.invoiceType`]: invoiceType }
+    await boss.post('/settings/applyTransaction', { txnId: 'edit', userInput: { edits, scope: 'business' } })
+    await make(boss, 'invoices', { month: '07', year: '2026', invoiceType: 'taxInvoice' })
+    const [{ attributes }] = await boss.list('invoices')
+    expect(attributes.customFields).toMatchObject({ invoiceType: { id: 'taxInvoice' }, totalTaxesAmount: 0 })
   })
 
   it('are taxed by the state of the only office, also where nobody has marked it as the head office', async () => {

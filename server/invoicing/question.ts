@@ -35,6 +35,7 @@ interface ExpectedItem {
   qty?: number
   monthlyRate?: number
   dailyRate?: number
+  from?: string
   expectedAttendanceDays?: number
   expectedOvertimeHrs?: number
 }

@@ -1,4 +1,5 @@
 import type { FieldsOf, RecordOf } from 'core/brxl/records'
+import { formatBusinessDate } from 'core/utils/vyx-template/business-date'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type LostDays, roundMoney, sumOf, writtenDays } from 'server/payroll'
@@ -53,6 +54,17 @@ export function unbilledIn(works: Work[], contract: RecordOf<'contracts'>, known
     const amounts = [days && counted(days, 'day'), hours && counted(hours, 'overtime hour')].filter(Boolean)
     return `${sentence}. Not billed: ${amounts.join(', ')}.`
   })
+}
+
+/** Posts at which nobody is expected yet. */
+export function beginningLater(works: Work[], timezone: string): string[] {
+  const later = works.filter((work) => !work.days && !hasNewRates(work))
+  const sentences = later.map(({ designation, locationCode, item }) => {
+    const post = `${designation.name ?? designation.id} at ${locationCode}`
+    const begins = formatBusinessDate(item!.from, 'dd-MM-yyyy', timezone)
+    return `${post} begins on ${begins}. Days before are not billed. If only the rate is new, enter the old one.`
+  })
+  return [...new Set(sentences)]
 }
 
 /** Attendance may have changed since the invoice was made. */

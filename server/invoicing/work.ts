@@ -44,7 +44,8 @@ export function workExpected(
   { items: entered, contractId, useWorkingDays }: Expected,
 ): Work[] {
   const dates = month.daysList.filter(({ isContractDay }) => isContractDay).map(({ dt }) => dt)
-  const agreed = (valuesOf(contract).contractItems ?? []).map((item) => ({
+  const contractItems = valuesOf(contract).contractItems ?? []
+  const agreed = contractItems.map((item) => ({
     ...item,
     locationCode: item.locationCode?.id,
     designation: item.designation?.map(({ id }) => id),
@@ -52,14 +53,19 @@ export function workExpected(
     expectedAttendanceDays: 0,
     expectedOvertimeHrs: 0,
   }))
+  // All begin later than their contract where its start was corrected, or where all rates have risen.
+  const firstDay = Math.min(...contractItems.map(beginOf))
   return (entered.length && contract.id === contractId ? entered : agreed).flatMap((expected) => {
     const { locationCode = '', designation: [designation = 0] = [], qty = 0 } = expected
     const items = itemsAt(contract, locationCode, designation, getObjectValue(expected.shiftCode))
-    const sameRate = ({ monthlyRate, dailyRate }: ContractItem) => monthlyRate === expected.monthlyRate && dailyRate === expected.dailyRate
-    const found = items.find(sameRate) ?? items[0]
+    const sameRate = items.filter(({ monthlyRate, dailyRate }) => monthlyRate === expected.monthlyRate && dailyRate === expected.dailyRate)
+    // More people may come to the same post later.
+    const found = sameRate.find(({ from }) => from === expected.from) ?? sameRate[0] ?? items[0]
     // Two that were agreed alike are two all the same.
     const item = found && { ...found }
     const days = useWorkingDays ? 0 : expected.expectedAttendanceDays
+    // Nobody is expected at a new post before it begins, unless somebody has entered how long.
+    const begin = !days && item && beginOf(item) > firstDay ? beginOf(item) : 0
     return dates.map((date) => ({
       locationCode,
       designation: item?.designation?.[0] ?? { id: designation },
@@ -67,11 +73,14 @@ export function workExpected(
       qty,
       workingHrs: expected.workingHrs || hoursOf(contract, item),
       date,
-      days: (days || month.contractDays * qty) / dates.length,
+      days: date.getTime() < begin ? 0 : (days || month.contractDays * qty) / dates.length,
       overtimeHrs: (expected.expectedOvertimeHrs ?? 0) / dates.length,
     }))
   })
 }
+
+/** A rise names the old rate: people are there already. */
+const beginOf = ({ from, oldRate, dailyOldRate }: ContractItem) => (from && !oldRate && !dailyOldRate ? new Date(from).getTime() : 0)
 
 /** The hours of the shift as the customer has it now. */
 function hoursOf(contract: RecordOf<'contracts'>, item?: ContractItem): number {

@@ -15,6 +15,9 @@ type Allowed = ReadonlySet<string> | 'all'
 /** Columns, which everybody sees who sees the record at all. */
 const alwaysSent = new Set(['id', 'type', 'name', 'txnDate', 'creationDate', 'lastModified', 'ownerBusinessId', 'createdByUserName'])
 
+/** What the server notes for its next run. It tells whom an invoice was for before somebody corrected it. */
+const neverSent = new Set(['billedItems', 'firstParties'])
+
 /** Makes answers for one caller. `mayView` may be known already, from the query that found the record. */
 export function createAnswers(doctypes: VyxDoctypes, { args, id: listed }: Folder, records: Records) {
   const rights = new Map<string, { mayView: (record: StoredRecord) => boolean; inRow: Allowed; inPick: Allowed }>()
@@ -53,7 +56,8 @@ export function createAnswers(doctypes: VyxDoctypes, { args, id: listed }: Folde
   function keepAllowed(record: StoredRecord, { folder }: Origin, allowed: Allowed): StoredRecord {
     const isAllowed = (id: string) => allowed === 'all' || allowed.has(id)
     const { attributes, createdBy, ...own } = record
-    const { customFields = {}, ...others } = attributes ?? {}
+    const { customFields = {}, ...noted } = attributes ?? {}
+    const others = Object.fromEntries(Object.entries(noted).filter(([key]) => !neverSent.has(key)))
     const kept = Object.fromEntries(Object.entries(own).filter(([key]) => alwaysSent.has(key) || isAllowed(key))) as StoredRecord
     const values = Object.fromEntries(Object.entries(customFields).filter(([id]) => isAllowed(id)))
     for (const field of folder.converted) {
