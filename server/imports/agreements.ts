@@ -6,6 +6,7 @@ import type { Db } from 'server/db'
 import type { Folder } from 'server/records/folder'
 import { fieldId } from 'server/records/folder-plan'
 import { isOfFolder, type RecordRow } from 'server/records/tables'
+import { Refusal } from 'server/refusal'
 import { mergeChanges, readChanges } from 'server/txns/input'
 import { cellText } from './cells'
 import type { Cells } from './lines'
@@ -55,8 +56,14 @@ export async function readAgreements(db: Db, folder: Folder): Promise<Agreements
   const bare = { id: 0, type: folder.id, createdBy: null, attributes: {} }
   const empty = newRecord(folder.fields, bare, folder.args.env?.timezone) as unknown as RecordRow
   const read = (input: Values) => {
-    const values: Values = mergeChanges(empty, readChanges(folder, folder.fields, structuredClone(input))).attributes.customFields ?? {}
-    return { values, partner: String(values[agreement.partner] ?? '') }
+    try {
+      const values: Values = mergeChanges(empty, readChanges(folder, folder.fields, structuredClone(input))).attributes.customFields ?? {}
+      return { values, partner: String(values[agreement.partner] ?? '') }
+    } catch (failure) {
+      // What cannot be stored is refused with its row when it is posted.
+      if (failure instanceof Refusal) return { values: {}, partner: '' }
+      throw failure
+    }
   }
   return {
     find(input) {

@@ -40,3 +40,10 @@ it('a number that lost its end in a .csv file is refused', () => {
   expect(() => readCell(234568000000, aadhaar)).toThrow('Aadhar No: 234568000000 has lost its last digits.')
   expect([234567890120, 9822000000].map((number) => readCell(number, aadhaar))).toEqual(['234567890120', '9822000000'])
 })
+
+it('a number has three digits behind its last comma', () => {
+  const salary = { id: 'basicSalary', label: 'Basic Salary', type: 'number' } as const
+  const read = (text: string) => readCell(text, salary)
+  expect(['12,500.50', '1,25,000', '-500', '.5', '12500.00', '18 %'].map(read)).toEqual([12_500.5, 125_000, -500, 0.5, 12_500, 18])
+  for (const text of ['12500,50', '15,00', '%', ',']) expect(() => read(text)).toThrow(`Basic Salary: "${text}" is not a number.`)
+})

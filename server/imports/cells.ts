@@ -79,9 +79,12 @@ function readText(cell: Filled, field: FieldDef): string {
   return text
 }
 
+/** Three digits follow the last comma: "12500,50" would become a hundredfold. */
+const isWrittenNumber = /^[-+]?(?=\.?\d)(\d[\d,]*,\d{3}|\d*)(\.\d+)? ?%?$/
+
 function readNumber(cell: Filled, field: FieldDef): number {
   const text = cellText(cell)
-  const number = typeof cell === 'number' ? cell : /^[-+]?[\d,]*\.?\d+ ?%?$/.test(text) ? Number(text.replace(/[, %]/g, '')) : Number.NaN
+  const number = typeof cell === 'number' ? cell : isWrittenNumber.test(text) ? Number(text.replace(/[, %]/g, '')) : Number.NaN
   if (Number.isNaN(number)) throw fault(field, `"${text}" is not a number.`)
   return number
 }

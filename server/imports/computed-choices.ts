@@ -4,6 +4,7 @@ import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import type { Folder } from 'server/records/folder'
 import { fieldId } from 'server/records/folder-plan'
 import { createRecords } from 'server/records/records'
+import { allowFor, inTurns } from 'server/records/rule-budget'
 import type { RecordRow } from 'server/records/tables'
 import type { System } from 'server/system'
 import { mergeChanges, readChanges } from 'server/txns/input'
@@ -41,7 +42,10 @@ async function chooseOnce(system: System, folder: Folder, input: Values, placeIn
 
   const faults: string[] = []
   for (const list of lists) {
-    for (const [editIdx, line] of linesIn(input, list).entries()) {
+    const lines = linesIn(input, list)
+    // Each line asks for the choices of its own, and a file has many: without steps a rule offers nothing.
+    allowFor(args, lines.length, 'changed')
+    for await (const [editIdx, line] of inTurns(lines)) {
       // The options are written into the fields, so these are made anew.
       const fields = askFolder<FieldDef[]>(doctypes, args, id, 'fields', { selTxn: 'create' }) ?? []
       const own = fields.filter((field) => field.id === list.id)

@@ -467,6 +467,55 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
     expect(await boss.list('salarystructure', { employeeId: [id] })).toHaveLength(3)
   })
 
+  it('names the row whose date cannot be stored, and takes the others', async () => {
+    const dates = ['01-04-2026', '01-04-0206', '02-04-2026']
+    const rows = [['Name', 'Date', 'Basic Salary'], ...dates.map((date, at) => [`Grade ${at}`, date, 9000])]
+    expect(await upload('salarystructure', { a: rows })).toEqual([
+      '* Row 2: Grade 0',
+      'Row 3: Date is not a date.',
+      '* Row 4: Grade 2',
+      'end',
+    ])
+  })
+
+  it('with hundreds of sites has choices for all its lines', async () => {
+    const sites = Array.from({ length: 200 }, (_, at) => `ATM ${at}`)
+    const shifts = sites.flatMap((site) => ['Day', 'Night'].map((shift) => [1, site, shift]))
+    const customer = {
+      a: [
+        ['No.', 'Name'],
+        [1, 'Bank of ATMs'],
+      ],
+      Locations: [['No.', 'Location Code'], ...sites.map((site) => [1, site])],
+      Shifts: [['No.', 'Location Code', 'Shift'], ...shifts],
+    }
+    expect(await upload('partners', customer)).toEqual(['* Row 2: Bank of ATMs', 'end'])
+    const contract = {
+      a: [
+        ['No.', 'Customer', 'Contract Period'],
+        [1, 'Bank of ATMs', '01-04-2026'],
+      ],
+      'Contract Items': [['No.', 'Location Code', 'Shift Code'], ...shifts],
+    }
+    expect(await upload('contracts', contract)).toEqual(['* Row 2: Bank of ATMs', 'end'])
+  })
+
+  it('asks about equal rows, which may be two people', async () => {
+    const rows = { a: [['Employee Name'], ['Santosh Kumar'], ['Santosh Kumar']] }
+    const twin = 'Row 3: Santosh Kumar is the same as row 2. Delete this line, or add what tells it apart.'
+    expect(await upload('employees', rows)).toEqual(['* Row 2: Santosh Kumar', twin, 'end'])
+    expect(await upload('employees', rows)).toEqual(['Row 2: imported already', twin, 'end'])
+  })
+
+  it('takes nobody for another whose papers are only applied for', async () => {
+    const rows = ['Applicant A', 'Applicant B'].map((name) => [name, 'Applied on 01/04/2026'])
+    expect(await upload('employees', { a: [['Employee Name', 'UAN No'], ...rows] })).toEqual([
+      '* Row 2: Applicant A',
+      '* Row 3: Applicant B',
+      'end',
+    ])
+  })
+
   it('gives nobody two salaries of one month', async () => {
     await boss.apply('employees', 'create', null, { employeeName: 'Only One' })
     const rows = [

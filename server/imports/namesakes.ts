@@ -86,8 +86,8 @@ export async function readNamesakes(db: Db, folder: Folder): Promise<Namesakes> 
 
 const nameKey = (name: Parameters<typeof cellText>[0] = null) => cellText(name).toLowerCase()
 
-/** "000000000000" stands for none. */
-const isWhole = (text: string) => text.length >= 10 && !/^(.)\1*$/.test(text)
+/** "000000000000" stands for none, and so does "Applied on 01/04/2026". */
+const isWhole = (text: string) => /^(\d{10,}|[a-z]{5}\d{4}[a-z])$/.test(text) && !/^(.)\1*$/.test(text)
 
 const numbersOf = (cells: Cells) => numbersIn(cells.map(([field, cell]) => [fieldId(field), cellText(cell)]))
 

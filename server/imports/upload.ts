@@ -98,7 +98,13 @@ async function importLines(upload: Upload, lines: Line[]) {
       agreements: await readAgreements(system.db, folder),
     }
     const { namesakes, agreements } = known
-    const hashed = lines.map((line) => ({ line, hash: hashOf(folder, line) }))
+    const rows = new Map<string, number>()
+    const hashed = lines.map((line): HashedLine => {
+      const hash = hashOf(folder, line)
+      const twin = rows.get(hash)
+      if (!twin) rows.set(hash, line.row)
+      return { line, hash, twin }
+    })
     const keysOf = ({ line, hash }: HashedLine) => [hash, ...namesakes.keysOf(line.cells), ...agreements.keysOf(line.cells)]
     for (const block of blocksOf(hashed, keysOf)) await importBlock(upload, known, block)
   } catch (failure) {
@@ -113,6 +119,8 @@ async function importLines(upload: Upload, lines: Line[]) {
 interface HashedLine {
   line: Line
   hash: string
+  /** The row of the same file that says the same. Two guards of one name may stand there, or one twice. */
+  twin?: number
 }
 
 /** Lines that share a key never stand in one block, so that the second finds what became of the first. */
@@ -170,7 +178,10 @@ async function importBlock({ id, system, session, folder, turn }: Upload, known:
     const imported = await importedBefore(db, folder, block)
     const alike = block.map(({ line }) => namesakes.find(line.cells))
     const reasons = read.map((input, at) => {
-      if (imported.has(block[at].hash)) return 'imported already'
+      const { line, hash, twin } = block[at]
+      if (twin && typeof input !== 'string')
+        return `${nameOf(line)} is the same as row ${twin}. Delete this line, or add what tells it apart.`
+      if (imported.has(hash)) return 'imported already'
       if (typeof input === 'string') return input
       const same = alike[at]?.isMeant ? alike[at].id : agreements.find(input)
       if (same) return `${nameOf(block[at].line)} is here already, with the number ${same}. Change that record.`
