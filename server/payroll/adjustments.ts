@@ -40,7 +40,7 @@ export function loanDue(loans: RecordOf<'advance'>[], repaid: Map<number, number
   const left = all.map((loan) => ({ ...loan }))
   for (const [at, amount] of months) if (at > now) repay(left, amount, at)
   const owedIn = (loans: OpenLoan[]) => sumOf(loans, ({ owed }) => Math.max(owed, 0))
-  const due = roundMoney(Math.min(sumOf(open, instalment), owedIn(left)))
+  const due = roundMoney(Math.min(sumOf(open, instalment), owedIn(left.filter(({ begins }) => begins <= now))))
   return { due, later: roundMoney(owedIn(open) - due), unplanned: roundMoney(owedIn(open.filter(({ emi }) => emi <= 0))) }
 }
 

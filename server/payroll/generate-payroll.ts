@@ -3,6 +3,7 @@
 import type { RecordOf } from 'core/brxl/records'
 import { formatBusinessDate } from 'core/utils/vyx-template/business-date'
 import { vyxUtility } from 'core/utils/vyx-utility'
+import { grouped } from 'core/utils/vyx-utility/grouped'
 import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { toldApart } from 'core/utils/vyx-utility/told-apart'
 import { shortRecord } from 'server/records/short-record'
@@ -11,6 +12,7 @@ import { blocks, type InFirm, notMade, type Outcome, RunLost, resultOf, runInFir
 import { type Firm, rule } from 'server/txns/firm'
 import type { StreamedRun } from 'server/txns/txn-run'
 import { storeSheets } from './attendance-sheets'
+import { bonusMonth } from './history'
 import { stillAllocated } from './left-out'
 import { nameOf } from './names'
 import { monthNumber, monthOfNumber, monthTitle, type PayMonth } from './pay-month'
@@ -165,6 +167,9 @@ async function storeBlock(
     for (const reason of toCheck.get(id) ?? [])
       stored.get(id)!.outcomes.push({ title: titleOf(group, id), status: 'To check', err: reason })
   }
+  const paidAtLast = ids.filter((id) => !payslips.has(id))
+  for (const [id, err] of await lateBonuses(firm, month, results, paidAtLast))
+    stored.get(id)!.outcomes.push({ title: titleOf(group, id), status: 'To check', err })
   await storeSheets(
     firm,
     month,
@@ -172,4 +177,26 @@ async function storeBlock(
     duties.filter(({ employee }) => ids.includes(employee.id)),
   )
   return stored
+}
+
+/** The bonus of some months is paid with a later one. Where that was paid before, nobody has it on a payslip. */
+async function lateBonuses(firm: Firm, month: PayMonth, results: Map<number, Result>, ids: number[]): Promise<Map<number, string>> {
+  const earned = ids.flatMap((id) => {
+    const drafts = results.get(id)!
+    const bonuses = Array.isArray(drafts) ? drafts.flatMap(({ bonusEarned = {} }) => Object.entries(bonusEarned)) : []
+    return bonuses.flatMap(([policy, amount]) => (amount ? { id, at: monthNumber(bonusMonth(policy, month)) } : []))
+  })
+  const late = new Map<number, string>()
+  for (const [at, own] of grouped(earned, (bonus) => bonus.at)) {
+    if (at === monthNumber(month)) continue
+    const payday = monthOfNumber(at)
+    const people = own.map(({ id }) => id)
+    const paid = await firm.findIds(
+      'payslips',
+      rule`payslipType != "arrear" and month == ${payday.month} and year == ${payday.year} and employeeId containedIn ${people}`,
+      'employeeId',
+    )
+    for (const id of paid) late.set(id, `The bonus of ${monthTitle(month)} belongs to ${monthTitle(payday)}. Run that month again.`)
+  }
+  return late
 }

@@ -2,7 +2,7 @@
 import type { RecordOf } from 'core/brxl/records'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { roundMoney, sumOf } from './money'
-import { monthIn, monthNumber, type PayMonth } from './pay-month'
+import { monthIn, monthNumber, monthOfNumber, type PayMonth } from './pay-month'
 import type { Work } from './salary'
 
 export const regularSlips = (history: RecordOf<'payslips'>[]) =>
@@ -38,6 +38,12 @@ export function periodicBonus(works: Work[], history: RecordOf<'payslips'>[], mo
     return earlier + (bonusEarned[policy] ?? 0)
   })
   return { paid, bonusEarned }
+}
+
+/** The month with which the bonus of this one is paid: the next in which there is any, or this one itself. */
+export function bonusMonth(policy: string, month: PayMonth): PayMonth {
+  const year = Array.from({ length: 12 }, (_, later) => monthOfNumber(monthNumber(month) + later))
+  return year.find((each) => bonusMonths[policy].months.includes(each.month))!
 }
 
 /** For how many months, this one included, a bonus may be paid in it. None in most months. */

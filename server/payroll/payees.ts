@@ -69,7 +69,7 @@ const monthOfRecord = 'number(year.id) * 12 + number(month.id)'
 /** Arrears of which an instalment falls into the month. */
 function dueIn(month: PayMonth): string {
   const now = monthNumber(month) + 1
-  return `${monthOfRecord} <= ${now} and ${monthOfRecord} + noOfInstallments > ${now}`
+  return `${monthOfRecord} <= ${now} and (${monthOfRecord} == ${now} or ${monthOfRecord} + noOfInstallments > ${now})`
 }
 
 export interface PayeeGroup extends LeftOut {

@@ -265,14 +265,37 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     expect(taken).toEqual([2300, 500, 2300, 800, 0, 0])
   })
 
-  it('takes back no more than was lent when a month is paid after the next one', async () => {
-    const debtor = await works.hire('Paid Late')
+  it.each([
+    ['', []],
+    [', also before another loan begins', [{ month: '03', year: '2027', advance: 3000, emi: 1000 }]],
+  ])('takes back no more than was lent when a month is paid after the next one%s', async (name, later) => {
+    const debtor = await works.hire(`Paid Late${name}`)
     await works.allocate(debtor, '2026-11-01')
-    await works.boss.apply('advance', 'create', null, { employeeId: [debtor], month: '11', year: '2026', advance: 5000, emi: 2000 })
+    for (const loan of [{ month: '11', year: '2026', advance: 5000, emi: 2000 }, ...later])
+      await works.boss.apply('advance', 'create', null, { employeeId: [debtor], ...loan })
     const [first, late, next, last] = ['11/2026', '12/2026', '01/2027', '02/2027'].map((month) => month.split('/') as [string, string])
     for (const month of [first, next, late, late, last]) await works.pay(...month, { employeeId: [debtor] })
     const taken = [first, late, next, last].map(async ([month, year]) => (await works.payslip(debtor, month, { year })).advance)
     expect(await Promise.all(taken)).toEqual([2000, 1000, 2000, 0])
+  })
+
+  it('says where the bonus of a month is missing that is paid after the one it is paid with', async () => {
+    const guard = await works.hire('Bonus Late')
+    await works.allocate(guard, '2027-04-01')
+    await make(works.boss, 'salarystructure', {
+      employeeId: [guard],
+      month: '04',
+      year: '2026',
+      basicSalary: 12000,
+      bonusPolicy: 'quarterly',
+    })
+    const run = (month: string) => works.pay(month, '2027', { employeeId: [guard] })
+    for (const month of ['04', '06']) await run(month)
+    const err = 'The bonus of May 2027 belongs to June 2027. Run that month again.'
+    expect(await run('05')).toContainEqual({ title: 'Bonus Late', status: 'To check', err })
+    expect(await run('05')).toEqual([{ title: 'Bonus Late', status: 'Updated' }])
+    await run('06')
+    expect(await works.payslip(guard, '06', { year: '2027' })).toMatchObject({ bonus: 2998.8 })
   })
 
   it('never takes more than was earned, and says what is still owed', async () => {
@@ -303,9 +326,12 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     expect(await statusOf('12')).toBe('Created. Not deducted: 1000.00 of the loan that is due later')
   })
 
-  it('pays arrears in instalments that add up, and insures them by the month that they are for', async () => {
+  it.each([
+    [3, [333.33, 333.34, 333.33]],
+    [null, [1000]],
+  ])('pays arrears in instalments that add up (%s), and insures them by the month that they are for', async (noOfInstallments, amounts) => {
     const { boss } = works
-    const late = await works.hire('Late', { employeeType: 'dailyWager' })
+    const late = await works.hire(`Late ${noOfInstallments}`, { employeeType: 'dailyWager' })
     const due = { employeeId: [late], contractId: [works.firstContract], locationCode: 'Dock 4', designation: [works.guard] }
     await boss.apply('arrears', 'create', null, {
       ...due,
@@ -313,7 +339,7 @@ describe.each(testEngines)('payroll on %s', (engine) => {
       arrearYear: '2026',
       month: '09',
       year: '2026',
-      noOfInstallments: 3,
+      noOfInstallments,
       conveyance: 1000,
     })
     const paid: number[] = []
@@ -322,7 +348,7 @@ describe.each(testEngines)('payroll on %s', (engine) => {
       const [slip] = await boss.list('payslips', { attributes: { customFields: { employeeId: [late], month } } })
       if (slip) paid.push(slip.attributes.customFields.totalEarnings)
     }
-    expect(paid).toEqual([333.33, 333.34, 333.33])
+    expect(paid).toEqual(amounts)
   })
 
   it('leaves alone what people approved or corrected, and takes back what nobody is due any more', async () => {
