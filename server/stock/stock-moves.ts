@@ -68,13 +68,15 @@ async function refuseSurplus({ records, txnId }: TxnRun, firm: Firm): Promise<vo
   const originalOf = (document: StoredRecord) => idOf(valuesOf(document)[original]) as number | undefined
   const originals = [...new Set(records.flatMap((document) => originalOf(document) ?? []))]
   if (!originals.length) return
-  const found = await firm.find(folder, rule`id containedIn ${originals}`)
+  const found = new Map((await firm.find(folder, rule`id containedIn ${originals}`)).map((document) => [document.id, document]))
   const back = grouped(await firm.find(folder, `${original} containedIn [${originals}] and returnStatus == "${done}"`), originalOf)
   const coming = quantitiesIn(records)
-  for (const document of found) {
-    const hasMoved = idOf((valuesOf(document) as Record<string, unknown>)[status]) === moved
+  for (const originalId of originals) {
+    // What was deleted has moved nothing: afterwards nobody may delete it.
+    const document = found.get(originalId)
+    const hasMoved = document && idOf((valuesOf(document) as Record<string, unknown>)[status]) === moved
     const went = quantitiesIn(hasMoved ? [document] : [])
-    for (const [id, { name, quantity: total }] of quantitiesIn(back.get(document.id) ?? [])) {
+    for (const [id, { name, quantity: total }] of quantitiesIn(back.get(originalId) ?? [])) {
       const quantity = went.get(id)?.quantity ?? 0
       if (!coming.has(id) || total <= quantity) continue
       const limit = quantity ? `only ${quantity} were ${given}` : `none were ${moved}`

@@ -109,7 +109,10 @@ describe.each(testEngines)('documents about goods on %s', (engine) => {
     const ordered = await enter('purchase', { purchaseType: 'purchaseOrder' }, [[boots, 5]])
     await boss.apply('purchase', 'poApprove', ordered)
     const back = await enter('purchase', { purchaseType: 'purchaseReturn', purchaseOrder: [ordered] }, [[boots, 5]])
-    expect(await boss.apply('purchase', 'prApprove', back)).toBe('422 Boots: 5 would be returned, but none were received.')
+    const refused = '422 Boots: 5 would be returned, but none were received.'
+    expect(await boss.apply('purchase', 'prApprove', back)).toBe(refused)
+    await boss.apply('purchase', 'delete', ordered)
+    expect(await boss.apply('purchase', 'prApprove', back)).toBe(refused)
     expect(await product()).toEqual(before)
   })
 
