@@ -134,6 +134,12 @@ it('a corrected opening stock says that the stock in hand stays', () => {
   expect(hintOf(form, openingStock)).toBe('Stock In Hand stays as it is.')
 })
 
+it('a taxable product says that it needs a rate of GST', () => {
+  const gst = { id: 'gst', path: path('gst') }
+  expect(hint('products', gst, { taxable: true })).toBe('Invoices add no GST until you choose one.')
+  expect(hint('products', gst, { taxable: true, gst: { id: 0 } })).toBeUndefined()
+})
+
 const gate = { locationItems: [{ locationCode: 'Gate' }] }
 
 it.each([

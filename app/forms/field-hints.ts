@@ -35,6 +35,7 @@ const hints: Record<string, Record<string, HintOf>> = {
   orders: { orderNo: givenLater },
   partners: { locationCode: missingForShifts },
   products: {
+    gst: (form, field) => (idOf(form.value(fieldPath(field))) == null ? 'Invoices add no GST until you choose one.' : undefined),
     openingStock: takenOnce,
     taxable: (form, field) => (form.value(fieldPath(field)) ? undefined : 'Invoices add GST only when this is on.'),
   },
