@@ -107,8 +107,10 @@ test('a site is drawn and named once, and who may only view it moves nothing', a
   await expect(field(page, 'location')).toContainText('Main gate')
   await press(page, 'Done')
   await press(page, 'Save')
-  const [site] = await firm.ask('/location/getClientLocations')
-  expect(site).toMatchObject({ locationCode: 'Dock 4', location: { features: [{ properties: { name: 'Main gate', auto: false } }] } })
+  const sites = () => firm.ask('/location/getClientLocations')
+  const drawn = { locationCode: 'Dock 4', location: { features: [{ properties: { name: 'Main gate', auto: false } }] } }
+  await expect.poll(sites).toMatchObject([drawn])
+  const [site] = await sites()
   expect(site.location.features[0].geometry.coordinates[0]).toHaveLength(4)
 
   await create(firm.ask, 'employees', 'ravi', { employeeName: 'Ravi', password: firm.password, groups: ['team'] })
