@@ -1,5 +1,5 @@
 import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
-import type { DueArrears } from './adjustments'
+import type { DueArrears } from './arrears'
 import { regularSlips, slipsOf } from './history'
 import { addUp, type InsuredWork, pfWages, providentFund, stateInsurance } from './insurance'
 import { spread, sumOf } from './money'
@@ -56,6 +56,7 @@ export function arrearPayslip(
   return {
     notes,
     arrearOf,
+    arrears: parts.map(({ arrear }) => arrear.id),
     values: {
       ...amounts,
       payslipType: 'arrear',

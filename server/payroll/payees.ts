@@ -3,6 +3,7 @@ import type { RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type Firm, rule } from 'server/txns/firm'
+import { arrearsDue, doubtfulArrears } from './arrears'
 import { allocatedIn, readDeployment, readStaff } from './deployment'
 import { type Duty, dutiesOf } from './duty'
 import { monthsOfBonus } from './history'
@@ -21,13 +22,13 @@ export async function findPayees(firm: Firm, month: PayMonth, { employeeIds, con
   const found = contractIds
     ? [
         await firm.findIds('allocation', `${allocatedIn(month)} and ${rule`contractId containedIn ${contractIds}`}`, 'employeeId'),
-        await firm.findIds('arrears', `${dueIn(month)} and ${rule`contractId containedIn ${contractIds}`}`, 'employeeId'),
+        await findWithArrears(firm, month, rule` and contractId containedIn ${contractIds}`),
       ]
     : [
         await firm.findIds('allocation', allocatedIn(month), 'employeeId'),
         await firm.findIds('employees', `employeeType == "regular" and ${employedIn(month)}`),
         await findSalaried(firm, month),
-        await firm.findIds('arrears', dueIn(month), 'employeeId'),
+        await findWithArrears(firm, month),
         await firm.findIds('reimbursements', inMonth, 'employeeId'),
       ]
   found.push(await firm.findIds('payslips', inMonth + under, 'employeeId'), await findLeavers(firm, month, under))
@@ -66,10 +67,21 @@ function employedIn(month: PayMonth): string {
 /** Counts the months of records like `monthNumber`, from 1 on. */
 const monthOfRecord = 'number(year.id) * 12 + number(month.id)'
 
-/** Arrears of which an instalment falls into the month. */
-function dueIn(month: PayMonth): string {
+/** Arrears that have begun. For a year after their last instalment they are looked at: somebody may have changed them since. */
+function followedIn(month: PayMonth): string {
   const now = monthNumber(month) + 1
-  return `${monthOfRecord} <= ${now} and (${monthOfRecord} == ${now} or ${monthOfRecord} + noOfInstallments > ${now})`
+  const first = now - 12
+  return `${monthOfRecord} <= ${now} and (${monthOfRecord} >= ${first} or ${monthOfRecord} + noOfInstallments > ${first})`
+}
+
+/** Who gets arrears now, or has some of which the run has to tell. */
+async function findWithArrears(firm: Firm, month: PayMonth, under = ''): Promise<number[]> {
+  const arrears = byEmployee(await firm.find('arrears', followedIn(month) + under))
+  const people = [...arrears.keys()]
+  if (!people.length) return []
+  const isMeant = rule`employeeId containedIn ${people} and payslipType == "arrear"`
+  const paid = byEmployee(await firm.findPicking('payslips', 'employeeId', people, isMeant))
+  return people.filter((id) => [arrearsDue, doubtfulArrears].some((ask) => ask(arrears.get(id)!, paid.get(id) ?? [], month).length))
 }
 
 export interface PayeeGroup extends LeftOut {
@@ -105,12 +117,16 @@ export async function readPayees(firm: Firm, month: PayMonth, ids: number[]): Pr
     (employee) => !isGuard(employee) && isEmployedIn(deployment, employee) && latestStructure(structures.get(employee.id) ?? [], month),
   )
   const loans = byEmployee(await firm.find('advance', people))
-  const arrears = byEmployee(await readArrears(firm, `${people} and ${dueIn(month)}`))
+  const arrears = byEmployee(await readArrears(firm, `${people} and ${followedIn(month)}`))
   const forMonth = rule`arrearMonth == ${month.month} and arrearYear == ${month.year}`
   const madeGood = byEmployee(await firm.find('arrears', `${people} and ${forMonth}`))
   const deductions = byEmployee(await firm.find('deductions', inMonth))
   const reimbursements = byEmployee(await firm.find('reimbursements', inMonth))
   const history = byEmployee(await readHistory(firm, month, ids, loans, arrears))
+  const leftOut = await findLeftOut(firm, deployment, { employees, duties: allocated, guards, salaried })
+  for (const [id, own] of arrears) {
+    leftOut.toCheck.set(id, [...(leftOut.toCheck.get(id) ?? []), ...doubtfulArrears(own, history.get(id) ?? [], month)])
+  }
 
   return {
     duties: [...duties.values()],
@@ -131,7 +147,7 @@ export async function readPayees(firm: Firm, month: PayMonth, ids: number[]): Pr
         },
       ]),
     ),
-    ...(await findLeftOut(firm, deployment, { employees, duties: allocated, guards, salaried })),
+    ...leftOut,
     deleted: new Map(
       allocations
         .flatMap((row) => firstPicked(valuesOf(row).employeeId) ?? [])

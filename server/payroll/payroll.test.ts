@@ -351,6 +351,48 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     expect(paid).toEqual(amounts)
   })
 
+  const toDeduct = 'Enter the difference in "Payroll Deductions", and what was paid in "Arrears".'
+  it.each([
+    ['fewer instalments', { noOfInstallments: 1 }, [1000, 2000]],
+    ['another number of them', { noOfInstallments: 2 }, [1000, 2000]],
+    ['more', { conveyance: 6000 }, [1000, 2500, 2500]],
+    ['less', { conveyance: 2000 }, [1000, 500, 500]],
+    ['another head', { conveyance: 0, washing: 3000 }, [1000, 1500, 500]],
+    ['a later start', { month: '10' }, [1000, 666.67, 666.66, 666.67]],
+    ['another month that they are for', { arrearMonth: '04' }, [1000, 1000, 1000]],
+    ['too little', { conveyance: 500 }, [1000], `1000.00 of the arrears of May 2026 were paid, but 500.00 are entered now. ${toDeduct}`],
+  ])('pays what is entered in all when arrears get %s after the first instalment', async (name, change, amounts, err?: string) => {
+    const { boss } = works
+    const guard = await works.hire(`Arrears ${name}`, { employeeType: 'dailyWager' })
+    const chosen = { employeeId: [guard] }
+    const begin = { arrearMonth: '05', arrearYear: '2026', month: '09', year: '2026', noOfInstallments: 3 }
+    const arrear = await make(boss, 'arrears', { ...chosen, ...begin, conveyance: 3000 })
+    const slips = async (month: string) => boss.list('payslips', { attributes: { customFields: { ...chosen, month, year: '2026' } } })
+    await works.pay('09', '2026', chosen)
+    const [{ id }] = await slips('09')
+    await boss.apply('payslips', 'approve', id)
+    await boss.apply('arrears', 'edit', arrear, change)
+    const said: unknown[] = []
+    for (const month of ['10', '11', '10', '12']) said.push(...(await works.pay(month, '2026', chosen)).map((row) => row.err))
+    const paid = await Promise.all(['09', '10', '11', '12'].map(slips))
+    expect(paid.flat().map(({ attributes }: any) => attributes.customFields.totalEarnings)).toEqual(amounts)
+    expect([...new Set(said)]).toEqual([err])
+  })
+
+  it('names arrears that were entered when their month was paid already, and pays them by that month', async () => {
+    const guard = await works.hire('Arrears Too Late')
+    await works.allocate(guard, '2026-09-01')
+    const run = (month: string) => works.pay(month, '2026', { employeeId: [guard] })
+    await run('09')
+    const begin = { arrearMonth: '05', arrearYear: '2026', month: '09', year: '2026' }
+    await make(works.boss, 'arrears', { employeeId: [guard], ...begin, conveyance: 300 })
+    const err =
+      'The arrears of May 2026 were to be paid from September 2026 on, and never were. Run that month again, or let them start later.'
+    expect(await run('10')).toContainEqual({ title: 'Arrears Too Late', status: 'To check', err })
+    expect(await run('09')).toContainEqual({ title: 'Arrears Too Late, arrears of May 2026', status: 'Created' })
+    expect(await run('10')).toEqual([{ title: 'Arrears Too Late', status: 'Updated' }])
+  })
+
   it('leaves alone what people approved or corrected, and takes back what nobody is due any more', async () => {
     const { boss } = works
     const names = ['Approved', 'Corrected', 'Gone', 'Absent', 'Same']

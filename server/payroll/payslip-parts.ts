@@ -36,6 +36,8 @@ export interface Draft {
   values: FieldsOf<'payslips'>
   /** Of an arrear payslip the month that it makes good. */
   arrearOf?: PayMonth
+  /** The arrears that it pays, each with its line. */
+  arrears?: number[]
   /** The bonus that was earned and is paid in a later month, by its policy. */
   bonusEarned?: Record<string, number>
   /** What could not be deducted, because the pay is too small. */
@@ -84,4 +86,18 @@ export function lineOf({ amounts, contract, designation }: Pick<Work, 'amounts' 
     customerId: valuesOf(contract).customerId?.map(({ id }) => id) ?? null,
     designation: designation?.id ?? null,
   }
+}
+
+export const arrearKey = ({ month, year }: Partial<PayMonth>) => `${month}/${year}`
+
+/** Tells the payslips of one month apart. Those of arrears go by the month that they make good. */
+export function keyOf(payslip: RecordOf<'payslips'>): string {
+  const { payslipType, arrearMonth, arrearYear } = valuesOf(payslip)
+  return payslipType?.id === 'arrear' ? arrearKey({ month: arrearMonth?.id, year: arrearYear?.id }) : 'regular'
+}
+
+/** Only what a run has made and nobody has touched since carries its mark. */
+export function reasonToKeep(payslip: RecordOf<'payslips'>): string | undefined {
+  if (valuesOf(payslip).payslipStatus?.id === 'approved') return 'Approved, unchanged'
+  return payslip.attributes.computed ? undefined : 'Corrected by hand, unchanged'
 }

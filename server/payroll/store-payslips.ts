@@ -11,7 +11,7 @@ import { fingerprint } from './fingerprint'
 import { roundMoney } from './money'
 import { nameOf } from './names'
 import { monthTitle, type PayMonth } from './pay-month'
-import { type Draft, type Payee, totalOf } from './payslip-parts'
+import { arrearKey, type Draft, keyOf, type Payee, reasonToKeep, totalOf } from './payslip-parts'
 import { isBeforeJoining } from './unemployed-days'
 import { amountsOf, storedLines, wholeLines } from './wage-lines'
 
@@ -38,7 +38,7 @@ export async function storePayslips(
   const left = new Map(present.map((payslip) => [keyOf(payslip), payslip]))
   for (const draft of drafts) {
     const title = draft.arrearOf ? `${nameOf(employee)}, arrears of ${monthTitle(draft.arrearOf)}` : nameOf(employee)
-    const key = draft.arrearOf ? `${draft.arrearOf.month}/${draft.arrearOf.year}` : 'regular'
+    const key = draft.arrearOf ? arrearKey(draft.arrearOf) : 'regular'
     const known = left.get(key)
     left.delete(key)
     const kept = known && reasonToKeep(known)
@@ -67,27 +67,15 @@ function isOfFormerTime(payslip: RecordOf<'payslips'>, employee: RecordOf<'emplo
   return isBeforeJoining({ employee, day: vyxUtility.getLastDateOfMonth(month!.id, year!.id, timezone) })
 }
 
-/** Arrears by the month that they make good. */
-function keyOf(payslip: RecordOf<'payslips'>): string {
-  const { payslipType, arrearMonth, arrearYear } = valuesOf(payslip)
-  return payslipType?.id === 'arrear' ? `${arrearMonth?.id}/${arrearYear?.id}` : 'regular'
-}
-
-/** Only what a run has made and nobody has touched since carries its mark. */
-function reasonToKeep(payslip: RecordOf<'payslips'>): string | undefined {
-  if (valuesOf(payslip).payslipStatus?.id === 'approved') return 'Approved, unchanged'
-  return payslip.attributes.computed ? undefined : 'Corrected by hand, unchanged'
-}
-
 /** Attendance, leave or salary may have changed since somebody approved it. Less than a rupee is nobody's concern. */
 function outdated(payslip: RecordOf<'payslips'>, due: number, madeGood: number): Pick<Outcome, 'err'> {
   const { payslipStatus, totalEarnings = 0 } = valuesOf(payslip)
   const lacking = roundMoney(due - totalEarnings)
   const [less, more] = [roundMoney(lacking - madeGood), -lacking]
   if (payslipStatus?.id !== 'approved' || (less < 1 && more < 1)) return {}
-  return less >= 1
-    ? { err: `Approved with ${less.toFixed(2)} less than is due now. Delete it and run again, or pay an arrear.` }
-    : { err: `Approved with ${more.toFixed(2)} more than is due now. Delete it and run again.` }
+  if (less < 1) return { err: `Approved with ${more.toFixed(2)} more than is due now. Delete it and run again.` }
+  const later = keyOf(payslip) === 'regular' ? 'pay an arrear' : 'let the arrears start later'
+  return { err: `Approved with ${less.toFixed(2)} less than is due now. Delete it and run again, or ${later}.` }
 }
 
 const withNotes = (status: string, notes: string[]) => (notes.length ? `${status}. Not deducted: ${notes.join(', ')}` : status)
@@ -95,13 +83,13 @@ const withNotes = (status: string, notes: string[]) => (notes.length ? `${status
 async function storeDraft(
   firm: Firm,
   employee: RecordOf<'employees'>,
-  { values, bonusEarned = {} }: Draft,
+  { values, bonusEarned = {}, arrears }: Draft,
   known?: RecordOf<'payslips'>,
 ): Promise<RecordOf<'payslips'>[]> {
   const name = nameOf(employee)
-  const computed = fingerprint({ name, values, bonusEarned })
+  const computed = fingerprint({ name, values, bonusEarned, arrears })
   if (known?.attributes.computed === computed) return []
-  const given = { name, attributes: { computed, bonusEarned } }
+  const given = { name, attributes: { computed, bonusEarned, arrears } }
   return known ? firm.edit('payslips', [known], values, given) : [await firm.create('payslips', values, given)]
 }
 

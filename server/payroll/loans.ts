@@ -1,9 +1,8 @@
-/** What raises or lowers the pay of a month besides the work: loans, arrears, deductions, reimbursements. */
-import type { RecordOf, ValuesOf } from 'core/brxl/records'
+/** What people repay of their loans. */
+import type { RecordOf } from 'core/brxl/records'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { roundMoney, sumOf } from './money'
 import { monthIn, monthNumber, type PayMonth } from './pay-month'
-import { heads } from './salary'
 
 interface OpenLoan {
   begins: number
@@ -57,34 +56,4 @@ function repay(loans: OpenLoan[], amount: number, month: number) {
   }
   for (const loan of begun) give(loan, instalment(loan))
   for (const loan of begun) give(loan, Math.max(loan.owed, 0))
-}
-
-/** The arrears of one earlier month that are paid now. */
-export interface DueArrears {
-  month: PayMonth
-  parts: { arrear: RecordOf<'arrears'>; amounts: ValuesOf<'payslips'> }[]
-}
-
-const arrearHeads = [...heads, 'bonus'] as const
-
-export function arrearsDue(arrears: RecordOf<'arrears'>[], month: PayMonth): DueArrears[] {
-  const due = new Map<number, DueArrears>()
-  for (const arrear of arrears) {
-    const { arrearMonth, arrearYear, noOfInstallments, ...values } = valuesOf(arrear)
-    const count = Math.max(Math.round(noOfInstallments ?? 1), 1)
-    const next = monthNumber(month) - monthIn(valuesOf(arrear)) + 1
-    if (next < 1 || next > count || !arrearMonth || !arrearYear) continue
-    const earned: PayMonth = { month: arrearMonth.id, year: arrearYear.id }
-    const amounts = Object.fromEntries(arrearHeads.map((head) => [head, instalmentOf(head, values[head] ?? 0, next, count)]))
-    const slip = due.get(monthNumber(earned)) ?? { month: earned, parts: [] }
-    slip.parts.push({ arrear, amounts })
-    due.set(monthNumber(earned), slip)
-  }
-  return [...due.values()]
-}
-
-/** A payslip keeps its basic salary in whole rupees, so that is how it is divided. */
-function instalmentOf(head: string, amount: number, next: number, count: number): number {
-  const paidBy = (instalments: number) => roundMoney((amount * instalments) / count, head === 'basicSalary' ? 0 : 2)
-  return roundMoney(paidBy(next) - paidBy(next - 1))
 }
