@@ -4,7 +4,7 @@ import type { RecordOf } from 'core/brxl/records'
 import { formatBusinessDate } from 'core/utils/vyx-template/business-date'
 import { vyxUtility } from 'core/utils/vyx-utility'
 import { grouped } from 'core/utils/vyx-utility/grouped'
-import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { toldApart } from 'core/utils/vyx-utility/told-apart'
 import { shortRecord } from 'server/records/short-record'
 import { Refusal } from 'server/refusal'
@@ -19,7 +19,7 @@ import { monthNumber, monthOfNumber, monthTitle, type PayMonth } from './pay-mon
 import { type PayRules, readPayRules } from './pay-rules'
 import { findPayees, type PayeeGroup, readPayees } from './payees'
 import { payslipsOf } from './payslip'
-import type { Draft, Office } from './payslip-parts'
+import { type Draft, keyOf, type Office, reasonToKeep } from './payslip-parts'
 import { payrollQuestion } from './question'
 import { readPayslips, type Stored, storePayslips } from './store-payslips'
 
@@ -167,8 +167,8 @@ async function storeBlock(
     for (const reason of toCheck.get(id) ?? [])
       stored.get(id)!.outcomes.push({ title: titleOf(group, id), status: 'To check', err: reason })
   }
-  const paidAtLast = ids.filter((id) => !payslips.has(id))
-  for (const [id, err] of await lateBonuses(firm, month, results, paidAtLast))
+  const own = new Map(ids.map((id) => [id, results.get(id)!]))
+  for (const [id, err] of await lateBonuses(firm, month, own, payslips))
     stored.get(id)!.outcomes.push({ title: titleOf(group, id), status: 'To check', err })
   await storeSheets(
     firm,
@@ -179,24 +179,35 @@ async function storeBlock(
   return stored
 }
 
-/** The bonus of some months is paid with a later one. Where that was paid before, nobody has it on a payslip. */
-async function lateBonuses(firm: Firm, month: PayMonth, results: Map<number, Result>, ids: number[]): Promise<Map<number, string>> {
-  const earned = ids.flatMap((id) => {
-    const drafts = results.get(id)!
-    const bonuses = Array.isArray(drafts) ? drafts.flatMap(({ bonusEarned = {} }) => Object.entries(bonusEarned)) : []
-    return bonuses.flatMap(([policy, amount]) => (amount ? { id, at: monthNumber(bonusMonth(policy, month)) } : []))
-  })
+/** The bonus of some months is paid with a later one. Where that was paid before, nobody has on a payslip what has changed since. */
+async function lateBonuses(
+  firm: Firm,
+  month: PayMonth,
+  results: Map<number, Result>,
+  payslips: Map<number | undefined, RecordOf<'payslips'>[]>,
+): Promise<Map<number, string>> {
+  const changed = [...results].flatMap(([id, result]) =>
+    changedBonuses(result, payslips.get(id)).map((policy) => ({ id, at: monthNumber(bonusMonth(policy, month)) })),
+  )
   const late = new Map<number, string>()
-  for (const [at, own] of grouped(earned, (bonus) => bonus.at)) {
+  for (const [at, own] of grouped(changed, (bonus) => bonus.at)) {
     if (at === monthNumber(month)) continue
     const payday = monthOfNumber(at)
     const people = own.map(({ id }) => id)
-    const paid = await firm.findIds(
-      'payslips',
-      rule`payslipType != "arrear" and month == ${payday.month} and year == ${payday.year} and employeeId containedIn ${people}`,
-      'employeeId',
-    )
-    for (const id of paid) late.set(id, `The bonus of ${monthTitle(month)} belongs to ${monthTitle(payday)}. Run that month again.`)
+    const inMonth = rule`payslipType != "arrear" and month == ${payday.month} and year == ${payday.year}`
+    for (const payslip of await firm.findPicking('payslips', 'employeeId', people, inMonth)) {
+      const id = idOf(valuesOf(payslip).employeeId) as number
+      late.set(id, `The bonus of ${monthTitle(month)} belongs to ${monthTitle(payday)}. Run that month again.`)
+    }
   }
   return late
+}
+
+/** The policies by which somebody has earned another bonus than his payslip said before. */
+function changedBonuses(result: Result, present: RecordOf<'payslips'>[] = []): string[] {
+  const known = present.find((payslip) => keyOf(payslip) === 'regular')
+  if (!Array.isArray(result) || (known && reasonToKeep(known))) return []
+  const before = (known?.attributes.bonusEarned ?? {}) as Record<string, number>
+  const now = result.find(({ bonusEarned }) => bonusEarned)?.bonusEarned ?? {}
+  return Object.keys({ ...before, ...now }).filter((policy) => Math.abs((now[policy] ?? 0) - (before[policy] ?? 0)) >= 1)
 }

@@ -296,6 +296,8 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     expect(await run('05')).toEqual([{ title: 'Bonus Late', status: 'Updated' }])
     await run('06')
     expect(await works.payslip(guard, '06', { year: '2027' })).toMatchObject({ bonus: 2998.8 })
+    await works.attend(guard, '2027-05-12', { attendanceType: 'A' })
+    expect(await run('05')).toContainEqual({ title: 'Bonus Late', status: 'To check', err })
   })
 
   it('never takes more than was earned, and says what is still owed', async () => {
