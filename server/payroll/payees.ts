@@ -19,18 +19,16 @@ import { latestStructure } from './salary'
 export async function findPayees(firm: Firm, month: PayMonth, { employeeIds, contractIds }: Choice): Promise<number[]> {
   const inMonth = rule`month == ${month.month} and year == ${month.year}`
   const under = contractIds ? rule` and some(contractSalaryItems, [item], item.contractId containedIn ${contractIds})` : ''
+  const arrears = await followArrears(firm, month, contractIds ? rule`contractId containedIn ${contractIds}` : 'true')
   const found = contractIds
-    ? [
-        await firm.findIds('allocation', `${allocatedIn(month)} and ${rule`contractId containedIn ${contractIds}`}`, 'employeeId'),
-        await findWithArrears(firm, month, rule` and contractId containedIn ${contractIds}`),
-      ]
+    ? [await firm.findIds('allocation', `${allocatedIn(month)} and ${rule`contractId containedIn ${contractIds}`}`, 'employeeId')]
     : [
         await firm.findIds('allocation', allocatedIn(month), 'employeeId'),
         await firm.findIds('employees', `employeeType == "regular" and ${employedIn(month)}`),
         await findSalaried(firm, month),
-        await findWithArrears(firm, month),
         await firm.findIds('reimbursements', inMonth, 'employeeId'),
       ]
+  found.push(arrears.filter(({ isDue, doubts }) => isDue || doubts.length).map(({ employeeId }) => employeeId))
   found.push(await firm.findIds('payslips', inMonth + under, 'employeeId'), await findLeavers(firm, month, under))
   const chosen = employeeIds && new Set(employeeIds)
   return [...new Set(found.flat())].filter((id) => !chosen || chosen.has(id)).sort((a, b) => a - b)
@@ -74,14 +72,24 @@ function followedIn(month: PayMonth): string {
   return `${monthOfRecord} <= ${now} and (${monthOfRecord} >= ${first} or ${monthOfRecord} + noOfInstallments > ${first})`
 }
 
-/** Who gets arrears now, or has some of which the run has to tell. */
-async function findWithArrears(firm: Firm, month: PayMonth, under = ''): Promise<number[]> {
-  const arrears = byEmployee(await firm.find('arrears', followedIn(month) + under))
-  const people = [...arrears.keys()]
+interface FollowedArrears {
+  employeeId: number
+  arrears: RecordOf<'arrears'>[]
+  isDue: boolean
+  /** What the run has to tell about them. */
+  doubts: string[]
+}
+
+async function followArrears(firm: Firm, month: PayMonth, meant: string): Promise<FollowedArrears[]> {
+  const followed = byEmployee(await readArrears(firm, `${followedIn(month)} and ${meant}`))
+  const people = [...followed.keys()]
   if (!people.length) return []
-  const isMeant = rule`employeeId containedIn ${people} and payslipType == "arrear"`
-  const paid = byEmployee(await firm.findPicking('payslips', 'employeeId', people, isMeant))
-  return people.filter((id) => [arrearsDue, doubtfulArrears].some((ask) => ask(arrears.get(id)!, paid.get(id) ?? [], month).length))
+  const paid = byEmployee(await firm.findPicking('payslips', 'employeeId', people, 'payslipType == "arrear"'))
+  return [...followed].map(([employeeId, arrears]) => {
+    const history = paid.get(employeeId) ?? []
+    const isDue = arrearsDue(arrears, history, month).length > 0
+    return { employeeId, arrears, isDue, doubts: doubtfulArrears(arrears, history, month) }
+  })
 }
 
 export interface PayeeGroup extends LeftOut {
@@ -117,15 +125,16 @@ export async function readPayees(firm: Firm, month: PayMonth, ids: number[]): Pr
     (employee) => !isGuard(employee) && isEmployedIn(deployment, employee) && latestStructure(structures.get(employee.id) ?? [], month),
   )
   const loans = byEmployee(await firm.find('advance', people))
-  const arrears = byEmployee(await readArrears(firm, `${people} and ${followedIn(month)}`))
+  const followed = await followArrears(firm, month, people)
+  const arrears = new Map(followed.flatMap(({ employeeId, arrears, isDue }) => (isDue ? [[employeeId, arrears]] : [])))
   const forMonth = rule`arrearMonth == ${month.month} and arrearYear == ${month.year}`
   const madeGood = byEmployee(await firm.find('arrears', `${people} and ${forMonth}`))
   const deductions = byEmployee(await firm.find('deductions', inMonth))
   const reimbursements = byEmployee(await firm.find('reimbursements', inMonth))
   const history = byEmployee(await readHistory(firm, month, ids, loans, arrears))
   const leftOut = await findLeftOut(firm, deployment, { employees, duties: allocated, guards, salaried })
-  for (const [id, own] of arrears) {
-    leftOut.toCheck.set(id, [...(leftOut.toCheck.get(id) ?? []), ...doubtfulArrears(own, history.get(id) ?? [], month)])
+  for (const { employeeId, doubts } of followed) {
+    leftOut.toCheck.set(employeeId, [...(leftOut.toCheck.get(employeeId) ?? []), ...doubts])
   }
 
   return {
