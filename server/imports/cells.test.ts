@@ -17,7 +17,7 @@ it.each([
 
 it('a time alone has no day', () => {
   expect(cellText(new Date('1899-12-30T21:59:59.999Z'))).toBe('22:00')
-  expect(cellText(new Date('2026-08-05T00:00:00Z'))).toBe('05-08-2026')
+  expect(['2026-08-05', '0206-04-01'].map((day) => cellText(new Date(day)))).toEqual(['05-08-2026', '01-04-0206'])
 })
 
 it.each([
@@ -41,9 +41,10 @@ it('a number that lost its end in a .csv file is refused', () => {
   expect([234567890120, 9822000000].map((number) => readCell(number, aadhaar))).toEqual(['234567890120', '9822000000'])
 })
 
-it('a number has three digits behind its last comma', () => {
+it('an amount with a decimal comma is refused', () => {
   const salary = { id: 'basicSalary', label: 'Basic Salary', type: 'number' } as const
   const read = (text: string) => readCell(text, salary)
   expect(['12,500.50', '1,25,000', '-500', '.5', '12500.00', '18 %'].map(read)).toEqual([12_500.5, 125_000, -500, 0.5, 12_500, 18])
-  for (const text of ['12500,50', '15,00', '%', ',']) expect(() => read(text)).toThrow(`Basic Salary: "${text}" is not a number.`)
+  for (const text of ['12500,50', '12500,500', '0,125', '15,00', '%', ','])
+    expect(() => read(text)).toThrow(`Basic Salary: "${text}" is not a number such as 12500.50.`)
 })

@@ -2,6 +2,7 @@
 import type { FieldDef } from 'core/lib/vyx-doctypes'
 import { optionText } from 'core/utils/vyx-template/display-text'
 import { getMonthName } from 'core/utils/vyx-utility/calendar'
+import { startOfDay } from 'server/records/dates'
 import { chosenOption, optionIds } from 'server/records/select-options'
 import { labelOf, pickedFolder } from 'server/records/values'
 import { Refusal } from 'server/refusal'
@@ -51,14 +52,17 @@ export const cellText = (cell: Cell): string =>
 /** A time alone is a moment of the day from which spreadsheets count. */
 function shownDate(date: Date): string {
   const [day, time] = new Date(Math.round(date.getTime() / oneMinute) * oneMinute).toISOString().split('T')
-  return date.getTime() < countedFrom + oneDay ? time.slice(0, 5) : day.split('-').reverse().join('-')
+  const isTime = Math.floor((date.getTime() - countedFrom) / oneDay) === 0
+  return isTime ? time.slice(0, 5) : day.split('-').reverse().join('-')
 }
 
-/** A formula without a result, such as a name that was looked up and not found. */
+/** A formula without a result, such as a name that was looked up and not found, or a telephone number in a cell for dates. */
 export function refuseError(cell: Filled, field: FieldDef) {
   const text = cellText(cell)
   if (/^#(N\/A|REF!|VALUE!|DIV\/0!|NAME\?|NUM!|NULL!|SPILL!|CALC!)$/.test(text))
     throw fault(field, `the formula gives ${text}. Write the value, or leave the cell empty.`)
+  if (/^#+$/.test(text))
+    throw fault(field, `the cell shows ${text}, because it is set to dates. Set it to text, and write the value again.`)
 }
 
 export const partsOf = (text: string): string[] =>
@@ -79,14 +83,13 @@ function readText(cell: Filled, field: FieldDef): string {
   return text
 }
 
-/** Three digits follow the last comma: "12500,50" would become a hundredfold. */
-const isWrittenNumber = /^[-+]?(?=\.?\d)(\d[\d,]*,\d{3}|\d*)(\.\d+)? ?%?$/
+/** "12500,50" would become a hundredfold without its comma, and "0,125" a thousandfold. */
+const isWrittenNumber = /^[-+]?(?=\.?\d)([1-9]\d{0,2}(,\d{2,3})*,\d{3}|\d*)(\.\d+)? ?%?$/
 
 function readNumber(cell: Filled, field: FieldDef): number {
+  if (typeof cell === 'number') return cell
   const text = cellText(cell)
-  const number = typeof cell === 'number' ? cell : isWrittenNumber.test(text) ? Number(text.replace(/[, %]/g, '')) : Number.NaN
-  if (Number.isNaN(number)) throw fault(field, `"${text}" is not a number.`)
-  return number
+  return isWrittenNumber.test(text) ? Number(text.replace(/[, %]/g, '')) : refuse(field, `"${text}" is not a number such as 12500.50.`)
 }
 
 const switches: Record<string, boolean> = { true: true, yes: true, y: true, 1: true, false: false, no: false, n: false, 0: false }
@@ -102,25 +105,27 @@ const months = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', '
 /** Pasted without its look, a date of the years 1920 to 2100 is a number between these. */
 const [firstCounted, lastCounted] = [7306, 73_415]
 
-/** "2026-08-01". A written date has the day first, as people write it in India. */
+/** "2026-08-01" */
 function readDay(cell: Filled, field: FieldDef): string {
+  const day = dayIn(cell)
+  if (day && startOfDay(day, '+00:00')) return day
+  // A formula that points to an empty cell gives 0, which people see as this day.
+  const text = cell instanceof Date && cell.getTime() === countedFrom ? '00-01-1900' : cellText(cell)
+  const period = field.type === 'range' ? ', or a period such as 01-04-2026 to 31-03-2027' : ''
+  throw fault(field, `"${text}" is not a date such as 31-12-2026${period}.`)
+}
+
+/** A written date has the day first, as people write it in India. It may be none of the calendar. */
+function dayIn(cell: Filled): string | undefined {
   if (cell instanceof Date) return dayText(cell)
   if (typeof cell === 'number' && cell >= firstCounted && cell <= lastCounted)
     return dayText(new Date(countedFrom + Math.floor(cell) * oneDay))
-  const text = cellText(cell)
-  const [first, second, third, time] = text.split(/[-/. ]+/)
+  const [first, second, third, time] = cellText(cell).split(/[-/. ]+/)
   const [years, day] = first?.length === 4 ? [first, third] : [third, first]
   const year = /^\d\d$/.test(years) ? `${Number(years) < 50 ? 20 : 19}${years}` : years
   const month = months.indexOf(String(second).slice(0, 3).toLowerCase()) + 1 || Number(second)
   const written = `${year}-${String(month).padStart(2, '0')}-${String(day).padStart(2, '0')}`
-  const isDate = /^\d{4}-\d\d-\d\d$/.test(written) && (!time || /^\d\d?:\d\d/.test(time))
-  const moment = new Date(isDate ? written : Number.NaN)
-  // The engine takes 30 February for a day in March.
-  if (Number.isNaN(moment.getTime()) || dayText(moment) !== written) {
-    const period = field.type === 'range' ? ', or a period such as 01-04-2026 to 31-03-2027' : ''
-    throw fault(field, `"${text}" is not a date such as 31-12-2026${period}.`)
-  }
-  return written
+  return /^\d{4}-\d\d-\d\d$/.test(written) && (!time || /^\d\d?:\d\d/.test(time)) ? written : undefined
 }
 
 const dayText = (date: Date) => date.toISOString().slice(0, 10)

@@ -4,8 +4,10 @@ import { valueOfField } from 'core/utils/vyx-utility/record-values'
 import type { Folder } from 'server/records/folder'
 import { fieldId } from 'server/records/folder-plan'
 import { createRecords } from 'server/records/records'
-import { allowFor, inTurns } from 'server/records/rule-budget'
+import { allowFor, inTurns, isUsedUp } from 'server/records/rule-budget'
 import type { RecordRow } from 'server/records/tables'
+import { labelOf } from 'server/records/values'
+import { Refusal } from 'server/refusal'
 import type { System } from 'server/system'
 import { mergeChanges, readChanges } from 'server/txns/input'
 import { choicesOf, findChoice } from './cells'
@@ -54,6 +56,7 @@ async function chooseOnce(system: System, folder: Folder, input: Values, placeIn
       for (const column of own[0]?.recordDef?.filter(isComputed) ?? [])
         faults.push(...choose(column, line).map((text) => placeIn(list, editIdx) + text))
     }
+    if (isUsedUp(args)) throw new Refusal(422, `There are too many lines in "${labelOf(list)}". Divide them among several records.`)
   }
   return faults
 }

@@ -1,11 +1,14 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
+import { findSession } from 'server/accounts/sessions'
 import { testEngines } from 'server/db/testing'
 import { type Cell, workbookOf } from 'server/documents'
 import { openTestServer, type TestServer } from 'server/http/testing'
+import { openFolder } from 'server/records/folder'
 import { joinAs, store } from 'server/records/testing'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { chooseComputed } from './computed-choices'
 import { type ReadSheet, readWorkbook } from './read-workbook'
 
 type Rows = Record<string, Cell[][]>
@@ -260,8 +263,11 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
     const parts = unzipSync(await workbookOf([{ name: 'a', rows }], { timezone: '+05:30' }))
     const sheet = 'xl/worksheets/sheet1.xml'
     const withError = strFromU8(parts[sheet]).replace(/(<c r="E4")[^>]*>.*?<\/c>/, '$1 t="e"><f>VLOOKUP(A4,B:B,1,0)</f><v>#N/A</v></c>')
-    const merged = withError.replace('</sheetData>', '</sheetData><mergeCells count="1"><mergeCell ref="E2:E3"/></mergeCells>')
-    expect(await send('employees', zipSync({ ...parts, [sheet]: strToU8(merged) }))).toContain('The cells E2 to E3 are merged.')
+    const merged = (cells: string) =>
+      withError.replace('</sheetData>', `</sheetData><mergeCells count="1"><mergeCell ref="${cells}"/></mergeCells>`)
+    const sendMerged = (cells: string) => send('employees', zipSync({ ...parts, [sheet]: strToU8(merged(cells)) }))
+    expect(await sendMerged('E2:E3')).toContain('The cells E2 to E3 are merged. Please unmerge them, and write the value into each line.')
+    expect(await sendMerged('A1:A2')).toContain('keep one row of headings')
     expect(await send('employees', zipSync({ ...parts, [sheet]: strToU8(withError) }))).toBe('ok')
     expect(await result()).toEqual([
       'Row 2: Aadhar No: 1.23457E+11 has lost its last digits. Type it into a cell for text.',
@@ -467,13 +473,31 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
     expect(await boss.list('salarystructure', { employeeId: [id] })).toHaveLength(3)
   })
 
-  it('names the row whose date cannot be stored, and takes the others', async () => {
-    const dates = ['01-04-2026', '01-04-0206', '02-04-2026']
-    const rows = [['Name', 'Date', 'Basic Salary'], ...dates.map((date, at) => [`Grade ${at}`, date, 9000])]
+  it('with more lines than its rules can look at denies no site', async () => {
+    const folder = await openFolder(test.system, (await findSession(test.system, boss.session))!, 'contracts')
+    folder.args.budget = { steps: -1e9 }
+    const input = { attributes: { customFields: { contractItems: [{ locationCode: 'ATM 1' }] } } }
+    await expect(chooseComputed(test.system, folder, input, () => '')).rejects.toThrow('There are too many lines in "Contract Items".')
+  })
+
+  it('names the row with what cannot be stored, and takes the others', async () => {
+    const format = 'dd/mm/yyyy'
+    const cells: [Cell, Cell][] = [
+      ['01-04-2026', 9000],
+      [{ value: 0, format }, 9000],
+      [{ value: 9_822_000_000, format }, 9000],
+      ['01-04-0206', 9000],
+      ['01-04-2026', '9'.repeat(400)],
+      ['02-04-2026', 9000],
+    ]
+    const rows = [['Name', 'Date', 'Basic Salary'], ...cells.map((values, at) => [`Grade ${at}`, ...values])]
     expect(await upload('salarystructure', { a: rows })).toEqual([
       '* Row 2: Grade 0',
-      'Row 3: Date is not a date.',
-      '* Row 4: Grade 2',
+      'Row 3: Date: "00-01-1900" is not a date such as 31-12-2026.',
+      'Row 4: Date: the cell shows ########, because it is set to dates. Set it to text, and write the value again.',
+      'Row 5: Date: "01-04-0206" is not a date such as 31-12-2026.',
+      'Row 6: Basic Salary is not a number.',
+      '* Row 7: Grade 5',
       'end',
     ])
   })
@@ -490,30 +514,64 @@ describe.each(testEngines)('a spreadsheet on %s', (engine) => {
       Shifts: [['No.', 'Location Code', 'Shift'], ...shifts],
     }
     expect(await upload('partners', customer)).toEqual(['* Row 2: Bank of ATMs', 'end'])
-    const contract = {
+    const contract = (items: Cell[][]) => ({
       a: [
         ['No.', 'Customer', 'Contract Period'],
         [1, 'Bank of ATMs', '01-04-2026'],
       ],
-      'Contract Items': [['No.', 'Location Code', 'Shift Code'], ...shifts],
-    }
-    expect(await upload('contracts', contract)).toEqual(['* Row 2: Bank of ATMs', 'end'])
+      'Contract Items': [['No.', 'Location Code', 'Shift Code'], ...items],
+    })
+    const withoutShift = contract(sites.map((site) => [1, site, 'Noon']))
+    expect(await upload('contracts', withoutShift)).toEqual([
+      expect.stringMatching(/^Row 2: (Sheet "Contract Items", row \d+: Shift Code: there is no "Noon"\. ){10}And 190 more\.$/),
+      'end',
+    ])
+    expect(await upload('contracts', contract(shifts))).toEqual(['* Row 2: Bank of ATMs', 'end'])
   })
 
   it('asks about equal rows, which may be two people', async () => {
-    const rows = { a: [['Employee Name'], ['Santosh Kumar'], ['Santosh Kumar']] }
-    const twin = 'Row 3: Santosh Kumar is the same as row 2. Delete this line, or add what tells it apart.'
-    expect(await upload('employees', rows)).toEqual(['* Row 2: Santosh Kumar', twin, 'end'])
-    expect(await upload('employees', rows)).toEqual(['Row 2: imported already', twin, 'end'])
+    const rows = (phone: string | null) => ({ a: [['Employee Name', 'Mobile'], ['Santosh Kumar'], ['Santosh Kumar', phone]] })
+    const twin = 'Row 3: Santosh Kumar is the same as row 2. Change only this line: delete it, or add what tells it apart.'
+    expect(await upload('employees', rows(null))).toEqual(['* Row 2: Santosh Kumar', twin, 'end'])
+    expect(await upload('employees', rows(null))).toEqual(['Row 2: imported already', twin, 'end'])
+    expect(await upload('employees', rows('9866666666'))).toEqual([
+      'Row 2: imported already',
+      expect.stringMatching(/^\* Row 3: Santosh Kumar\. Another of this name/),
+      'end',
+    ])
+  })
+
+  it('gives equal rows the same reason when none of them came in', async () => {
+    const [{ id }] = await boss.apply('partners', 'create', null, { name: 'Wharf' })
+    const known = `Wharf is here already, with the number ${id}. Change that record.`
+    expect(await upload('partners', { a: [['Name'], ['Wharf'], ['Wharf']] })).toEqual([`Row 2: ${known}`, `Row 3: ${known}`, 'end'])
   })
 
   it('takes nobody for another whose papers are only applied for', async () => {
-    const rows = ['Applicant A', 'Applicant B'].map((name) => [name, 'Applied on 01/04/2026'])
-    expect(await upload('employees', { a: [['Employee Name', 'UAN No'], ...rows] })).toEqual([
+    const people = [
+      ['Applicant A', 'Applied on 01/04/2026', '9877777771'],
+      ['Applicant B', 'Applied on 01/04/2026', '9877777772'],
+      ['Applicant A', 'Applied on 01/04/2026', '9877777773'],
+      ['Applicant C', '0', '9877777774'],
+      ['Applicant C', '0', '9877777775'],
+      ['Applicant D', 'MH/BAN/0012345/000/0001234', null],
+      ['Applicant E', 'MH/BAN/0012345/000/0001234', null],
+    ]
+    expect(await upload('employees', { a: [['Employee Name', 'UAN No', 'Mobile'], ...people] })).toEqual([
       '* Row 2: Applicant A',
       '* Row 3: Applicant B',
+      '* Row 4: Applicant A',
+      '* Row 5: Applicant C',
+      '* Row 6: Applicant C',
+      '* Row 7: Applicant D',
+      expect.stringContaining('Row 8: Applicant E has the UAN No of Applicant D'),
       'end',
     ])
+  })
+
+  it('tells things of one name by their codes, which may look like days', async () => {
+    const pipes = ['10-12-24', '10-12-36'].map((code) => ['Pipe', code])
+    expect(await upload('products', { a: [['Name', 'Product Code'], ...pipes] })).toEqual(['* Row 2: Pipe', '* Row 3: Pipe', 'end'])
   })
 
   it('gives nobody two salaries of one month', async () => {

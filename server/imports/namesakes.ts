@@ -86,16 +86,16 @@ export async function readNamesakes(db: Db, folder: Folder): Promise<Namesakes> 
 
 const nameKey = (name: Parameters<typeof cellText>[0] = null) => cellText(name).toLowerCase()
 
-/** "000000000000" stands for none, and so does "Applied on 01/04/2026". */
-const isWhole = (text: string) => /^(\d{10,}|[a-z]{5}\d{4}[a-z])$/.test(text) && !/^(.)\1*$/.test(text)
+/** "111111111111" stands for none, and of "XXXX XXXX 1234" several people may have the end. */
+const isWhole = (text: string) => /(\d\D*){10}|^[a-z]{5}\d{4}[a-z]$/.test(text) && !/^(.)\1*$/.test(text)
 
 const numbersOf = (cells: Cells) => numbersIn(cells.map(([field, cell]) => [fieldId(field), cellText(cell)]))
 
-/** However they are written: "+91 98000 00001" and 9800000001, "1234 5678 9012" and 123456789012. "NA" is none. */
+/** However they are written: "+91 98000 00001" and 9800000001, "1234 5678 9012" and 123456789012. */
 const numbersIn = (texts: [string, string][]) =>
   new Map(
     texts
-      .filter(([id, text]) => ownNumbers.includes(id) && /[\d@]/.test(text))
+      .filter(([id, text]) => ownNumbers.includes(id) && isNumber(id, text))
       .map(([id, text]) => [
         id,
         text
@@ -104,6 +104,11 @@ const numbersIn = (texts: [string, string][]) =>
           .slice(id === 'mobile' ? -10 : 0),
       ]),
   )
+
+/** "NA" is none, and neither are "000" and "Applied on 01/04/2026". Only the code of a thing may look like these. */
+const isNumber = (id: string, text: string) => (id === 'code' ? /\d/.test(text) : /[1-9@]/.test(text.replace(writtenDay, '')))
+
+const writtenDay = /\b\d\d?([-/.])\d\d?\1(\d{4}|\d\d)\b/g
 
 function isSame(one: Known['numbers'], other: Known['numbers'], isNamedOnce: boolean): boolean {
   const both = [...one.keys()].filter((id) => other.has(id))

@@ -19,12 +19,17 @@ export async function readWorkbook(content: Uint8Array): Promise<ReadSheet[]> {
     const files = sheetFiles(content)
     refuseMerged(files)
     const sheets = await readSheets(withShownCells(content, files))
-    return sheets.map(({ sheet, data }) => ({ name: sheet, rows: data }))
+    return sheets.map(({ sheet, data }) => ({ name: sheet, rows: data.map((row) => row.map(shownDay)) }))
   } catch (failure) {
     if (failure instanceof Refusal) throw failure
     throw new Refusal(422, 'This file cannot be read. Please save it as an Excel workbook (.xlsx) without a password.')
   }
 }
+
+/** A telephone number in a cell for dates is no day, and people see only this. */
+const shownDay = (cell: Cell): Cell => (cell instanceof Date && !(cell.getTime() < afterLastDay) ? '########' : cell)
+
+const afterLastDay = Date.UTC(10_000, 0)
 
 const megabyte = 1024 * 1024
 const mostUnpacked = 200 * megabyte
@@ -61,7 +66,8 @@ function refuseMerged(sheets: Record<string, Uint8Array>) {
   for (const sheet of Object.values(sheets)) {
     for (const [, from, to] of textOf(sheet).matchAll(/<(?:\w+:)?mergeCell\s+ref="([A-Z]+\d+):([A-Z]+\d+)"/g)) {
       if (from.replace(/\D/g, '') === to.replace(/\D/g, '')) continue
-      throw new Refusal(422, `The cells ${from} to ${to} are merged. Please unmerge them, and write the value into each line.`)
+      const way = /\D1$/.test(from) ? 'keep one row of headings' : 'write the value into each line'
+      throw new Refusal(422, `The cells ${from} to ${to} are merged. Please unmerge them, and ${way}.`)
     }
   }
 }

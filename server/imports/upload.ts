@@ -29,7 +29,7 @@ import { refuseWithoutRight } from './right'
 import { sheetsOf } from './sheets'
 
 const mostLines = 20_000
-/** So many lines are stored together, and then others have their turn. */
+/** So many lines are stored together, with those of their lists, and then others have their turn. */
 const linesAtOnce = 50
 
 interface Upload {
@@ -127,14 +127,17 @@ interface HashedLine {
 function* blocksOf(lines: HashedLine[], keysOf: (line: HashedLine) => string[]): Generator<HashedLine[]> {
   let block: HashedLine[] = []
   let taken = new Set<string>()
+  let size = 0
   for (const line of lines) {
     const keys = keysOf(line)
-    if (block.length === linesAtOnce || keys.some((key) => taken.has(key))) {
+    if (size >= linesAtOnce || keys.some((key) => taken.has(key))) {
       yield block
       block = []
       taken = new Set()
+      size = 0
     }
     block.push(line)
+    size += line.line.lists.reduce((sum, list) => sum + list.lines.length, 1)
     for (const key of keys) taken.add(key)
   }
   if (block.length) yield block
@@ -179,9 +182,7 @@ async function importBlock({ id, system, session, folder, turn }: Upload, known:
     const alike = block.map(({ line }) => namesakes.find(line.cells))
     const reasons = read.map((input, at) => {
       const { line, hash, twin } = block[at]
-      if (twin && typeof input !== 'string')
-        return `${nameOf(line)} is the same as row ${twin}. Delete this line, or add what tells it apart.`
-      if (imported.has(hash)) return 'imported already'
+      if (imported.has(hash)) return twin ? sameAs(line, twin) : 'imported already'
       if (typeof input === 'string') return input
       const same = alike[at]?.isMeant ? alike[at].id : agreements.find(input)
       if (same) return `${nameOf(block[at].line)} is here already, with the number ${same}. Change that record.`
@@ -206,6 +207,10 @@ async function importBlock({ id, system, session, folder, turn }: Upload, known:
     await noteLines(db, id, folder, outcomes)
   })
 }
+
+/** Who adds something to both rows would have the first one twice. */
+const sameAs = (line: Line, twin: number) =>
+  `${nameOf(line)} is the same as row ${twin}. Change only this line: delete it, or add what tells it apart.`
 
 /** Whose papers a line has, if they are those of somebody with another name. */
 function whosePapers(folder: Folder, namesakes: Namesakes, line: Line): string | undefined {
@@ -244,7 +249,13 @@ const reasonOf = (failure: unknown): string => {
 const pickedCells = ({ cells, lists }: Line): Cells =>
   [cells, ...lists.flatMap(({ lines }) => lines)].flat().filter(([field]) => isPicked(field))
 
-/** A line as its form would post it. Tells everything that is wrong with it at once. */
+/** One shift that is missing may spoil hundreds of lines. */
+const mostFaults = 10
+
+const firstOf = (faults: string[]) =>
+  faults.length > mostFaults ? [...faults.slice(0, mostFaults), `And ${faults.length - mostFaults} more.`] : faults
+
+/** A line as its form would post it. Tells what is wrong with it at once. */
 async function inputOf(
   { system, session, folder }: Pick<Upload, 'system' | 'session' | 'folder'>,
   picked: PickedRecords,
@@ -271,7 +282,7 @@ async function inputOf(
   const name = neededName(folder)
   if (name && !cells.some(([field]) => fieldId(field) === fieldId(name))) faults.push(`${labelOf(name)} is missing.`)
   if (!faults.length) faults.push(...(await chooseComputed(system, folder, input, placeIn)))
-  if (faults.length) throw new Refusal(422, faults.join(' '))
+  if (faults.length) throw new Refusal(422, firstOf(faults).join(' '))
   // Before the database transaction, because it takes long.
   await hashPasswords(folder, input, session)
   return input
