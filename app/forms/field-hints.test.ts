@@ -99,9 +99,34 @@ it.each([
 })
 
 it.each([
-  ['without the old one', 'oldRate', { monthlyRate: 23000 }, 'Until you enter this, days before "Applicable From" cost the new rate, too.'],
+  ['taxed since', 'billOfSupply', 18, 'Tax Invoice, once this is saved.'],
+  ['taxed no more', 'taxInvoice', 0, 'Bill Of Supply, once this is saved.'],
+  ['taxed as before', 'taxInvoice', 18, undefined],
+  ['written by hand', undefined, 18, undefined],
+])('the type of an invoice that is %s', (_name, type, rate, expected) => {
+  const guard = { id: 3, attributes: { customFields: { taxable: true, gst: { id: rate } } } }
+  const customFields = {
+    ...{ month: { id: '08' }, year: { id: '2026' }, workingDays: 30, invoiceType: type && { id: type } },
+    invoiceItems: [{ designation: [guard], dailyRate: 1000, attendanceDays: 10 }],
+  }
+  const form = createRecordForm({ folder: testFolder('invoices'), context: 'edit', row: { id: 5, attributes: { customFields } } })
+  expect(hintOf(form, form.fields.find(({ id }) => id === 'invoiceType')!)).toBe(expected)
+})
+
+it.each([
+  [
+    'without the old one',
+    'oldRate',
+    { monthlyRate: 23000 },
+    'Until you enter this, days before "Applicable From" cost the new rate or are not billed.',
+  ],
   ['with it', 'oldRate', { monthlyRate: 23000, oldRate: 21700 }, undefined],
-  ['by the day', 'dailyOldRate', { dailyRate: 800 }, 'Until you enter this, days before "Applicable From" cost the new rate, too.'],
+  [
+    'by the day',
+    'dailyOldRate',
+    { dailyRate: 800 },
+    'Until you enter this, days before "Applicable From" cost the new rate or are not billed.',
+  ],
 ])('a line of a contract gets a new rate %s', (_name, id, line, expected) => {
   const row = { id: 5, attributes: { customFields: { contractItems: [{ monthlyRate: 21700, dailyRate: 700 }] } } }
   const form = createRecordForm({ folder: testFolder('contracts'), context: 'edit', row })

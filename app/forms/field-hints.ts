@@ -30,6 +30,7 @@ const hints: Record<string, Record<string, HintOf>> = {
     cgstIn: missingGstIn,
     invoiceItems: missingForAmounts,
     invoiceNo: givenLater,
+    invoiceType: typeOnceSaved,
     netPayable: otherThanSaved('The contract or a product has changed since.'),
   },
   orders: { orderNo: givenLater },
@@ -100,7 +101,7 @@ function missingOldRate(rate: 'monthlyRate' | 'dailyRate'): HintOf {
     const path = fieldPath(field).replace(/\w+$/, rate)
     const [now, before] = [form.value(path), form.storedValue(path)]
     if (!numberOf(before) || now === before || numberOf(form.value(fieldPath(field)))) return undefined
-    return 'Until you enter this, days before "Applicable From" cost the new rate, too.'
+    return 'Until you enter this, days before "Applicable From" cost the new rate or are not billed.'
   }
 }
 
@@ -197,6 +198,16 @@ function missingGstIn(form: RecordForm, field: FieldDef): string | undefined {
   // Several invoices take the only one when they are saved.
   const isOpen = registrations.length > (Array.isArray(form.value('id')) ? 1 : 0)
   return isOpen ? 'Choose one. Tax and returns follow it.' : undefined
+}
+
+/** The server has the type follow the taxes. Only invoices written by hand have none. */
+function typeOnceSaved(form: RecordForm, field: FieldDef): string | undefined {
+  void form.revision
+  const type = idOf(form.value<Values>(fieldPath(field)))
+  if (form.context !== 'edit' || !type || !form.isLocked(field)) return undefined
+  const isTaxed = numberOf(form.value('attributes.customFields.totalTaxesAmount')) > 0
+  if (type === (isTaxed ? 'taxInvoice' : 'billOfSupply')) return undefined
+  return `${isTaxed ? 'Tax Invoice' : 'Bill Of Supply'}, once this is saved.`
 }
 
 function missingForAmounts(form: RecordForm, field: FieldDef): string | undefined {

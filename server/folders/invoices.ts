@@ -9,13 +9,11 @@ import type { FolderWork } from './folder-work'
 type Customer = RecordOf<'partners'> | undefined
 
 export const invoices: FolderWork = {
-  /** The type follows the taxes, unless a firm lets its people choose it. Invoices written by hand have none. */
   async keep({ session, folder }, changes) {
-    const isChosen = session && folder.fields.some(({ id, readonlyExpr }) => id === 'invoiceType' && readonlyExpr !== 'true')
+    const isTypeChosen =
+      session !== undefined && folder.fields.some(({ id, readonlyExpr }) => id === 'invoiceType' && readonlyExpr !== 'true')
     return changes.map(({ after }) => {
-      const { invoiceType, totalTaxesAmount } = valuesOf(after)
-      if (!invoiceType || isChosen) return after
-      const customFields = { ...valuesOf(after), invoiceType: totalTaxesAmount ? 'taxInvoice' : 'billOfSupply' }
+      const customFields = { ...valuesOf(after), ...(!isTypeChosen && typeByTaxes(after)), ...withoutTermsOfOthers(after) }
       return { ...after, attributes: { ...after.attributes, customFields } }
     })
   },
@@ -27,11 +25,20 @@ export const invoices: FolderWork = {
       const [former, customer] = await Promise.all([before, after].map((row) => customerOf(txn, row)))
       // Lists show little more of an invoice than its name, which is that of the customer unless somebody has given it another one.
       const name = (after.name === former?.name && customer?.name) || after.name
-      return { row: { ...withFirstParties(change), name }, filledAnew: ['cgstIn', 'cBillingState', 'invoiceItems'] }
+      return { row: { ...withFirstParties(change, customer), name }, filledAnew: ['cgstIn', 'cBillingState', 'invoiceItems'] }
     }
     return { row: after, filledAnew: isOther('cgstIn') && valuesOf(after).cgstIn ? ['cBillingState'] : [] }
   },
 }
+
+/** The type follows the taxes, unless a firm lets its people choose it. Invoices written by hand have none. */
+function typeByTaxes(row: RecordRow) {
+  const { invoiceType, totalTaxesAmount } = valuesOf(row)
+  return invoiceType ? { invoiceType: totalTaxesAmount ? 'taxInvoice' : 'billOfSupply' } : {}
+}
+
+/** What the contract expects names the sites and rates of its own customer. Who is billed in his place may see the invoice. */
+const withoutTermsOfOthers = ({ attributes }: RecordRow) => (attributes.firstParties ? { invContractItems: undefined } : {})
 
 async function customerOf(txn: RecordRun, row: RecordRow): Promise<Customer> {
   return firstPicked(valuesOf((await wholeRecord(txn, row)) as RecordOf<'invoices'>).customerId) as Customer
@@ -40,7 +47,8 @@ async function customerOf(txn: RecordRun, row: RecordRow): Promise<Customer> {
 /** Whom an invoice billed before somebody else, and where. */
 interface Parties {
   customerId: unknown
-  cgstIn: unknown
+  /** Older notes lack it. */
+  cgstIn?: unknown
   cBillingState: unknown
   sites: unknown[]
   /** By it a line is known again, which somebody may have taken out since. */
@@ -50,20 +58,27 @@ interface Parties {
 function partiesOf(row: RecordRow): Parties {
   const { customerId, cgstIn, cBillingState, invoiceItems } = valuesOf(row)
   const lines = linesOf(invoiceItems)
-  return { customerId, cgstIn, cBillingState, sites: lines.map(({ locationCode }) => locationCode), works: lines.map(workOf) }
+  return {
+    customerId,
+    cgstIn: cgstIn ?? null,
+    cBillingState,
+    sites: lines.map(({ locationCode }) => locationCode),
+    works: lines.map(workOf),
+  }
 }
 
 const workOf = ({ designation, attendanceDays, overtimeHrs }: Record<string, unknown>) =>
   JSON.stringify([idOf(designation), attendanceDays || 0, overtimeHrs || 0])
 
 /** Given back to its first customer, an invoice is as it was, but for what somebody chooses in the same step. */
-function withFirstParties({ before, after }: Required<RowChange>): RecordRow {
+function withFirstParties({ before, after }: Required<RowChange>, customer: Customer): RecordRow {
   const [then, now] = [partiesOf(before), partiesOf(after)]
   const first = (before.attributes.firstParties as Parties | undefined) ?? then
   if (!isDeepStrictEqual(first.customerId, now.customerId)) return { ...after, attributes: { ...after.attributes, firstParties: first } }
+  const { cgstIn = onlyGstInOf(customer, first.cBillingState) } = first
   const customFields = {
     ...valuesOf(after),
-    cgstIn: chosen(now.cgstIn, then.cgstIn) ?? first.cgstIn,
+    cgstIn: chosen(now.cgstIn, then.cgstIn) ?? cgstIn ?? undefined,
     cBillingState: chosen(now.cBillingState, then.cBillingState) ?? first.cBillingState,
     invoiceItems: linesOf(valuesOf(after).invoiceItems).map((line, at) => {
       const site = chosen(now.sites[at], then.sites[at]) ?? first.sites[at]
@@ -71,6 +86,11 @@ function withFirstParties({ before, after }: Required<RowChange>): RecordRow {
     }),
   }
   return { ...after, attributes: { ...after.attributes, firstParties: undefined, customFields } }
+}
+
+function onlyGstInOf(customer: Customer, state: unknown): unknown {
+  const registered = valuesOf(customer).gstInItems?.filter((item) => idOf(item.state) === state) ?? []
+  return registered.length === 1 ? registered[0].gstIn : undefined
 }
 
 const chosen = (now: unknown, then: unknown) => (isDeepStrictEqual(now, then) ? undefined : now)

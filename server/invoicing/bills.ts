@@ -1,14 +1,13 @@
 /** The invoices of a contract for a month. Nothing here reads or stores a record. */
 import type { FieldsOf, RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
-import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import type { AllocationDuty } from 'server/payroll'
 import { Refusal } from 'server/refusal'
 import { linesOf, markOf } from './charges'
 import type { BilledMonth } from './contract-month'
 import { partiesOf } from './parties'
 import type { InvoiceQuestion } from './question'
-import { beginningLater, repricedSince, sitesOf, unbilledIn } from './unbilled'
+import { beganLater, beginningLater, isExpected, repricedSince, sitesOf, unbilledIn } from './unbilled'
 import { type Work, workDone, workExpected } from './work'
 
 export interface Bill {
@@ -56,9 +55,17 @@ export function billsOf(found: BilledMonth, duties: AllocationDuty[], question: 
     unbilled: isArrear
       ? []
       : [
-          ...groups.flatMap(({ own, known }) => unbilledIn(own, contract, known)),
-          ...(expected ? beginningLater(works.filter(isMeant), found.timezone) : []),
+          ...groups.flatMap(({ own, known }) => (expected ? lackingIn(own, known) : unbilledIn(own, contract, known))),
+          ...(expected ? beginningLater(works.filter(isMeant), contract, found.timezone) : []),
         ],
+  }
+
+  /** An invoice for what people did lacks nothing that was only expected. */
+  function lackingIn(works: Work[], known?: RecordOf<'invoices'>) {
+    if (!known || !isExpected(known)) return unbilledIn(works, contract)
+    const isTooEarly = beganLater(known)
+    const begun = works.filter((work) => !isTooEarly(work))
+    return unbilledIn(begun, contract, known)
   }
 
   /** One without any site stands for the whole contract. */
@@ -78,7 +85,7 @@ export function withoutWork(
   const worked = new Set(duties.filter(({ days }) => days.some(({ kind }) => kind === 'work')).map(({ sheet }) => sheet.locationCode))
   return invoices.filter((invoice) => {
     const sites = sitesOf(invoice, contract)
-    const wasMade = invoice.attributes.billedItems && !valuesOf(invoice).expectedAttendance
+    const wasMade = invoice.attributes.billedItems && !isExpected(invoice)
     return wasMade && sites.length > 0 && !sites.some((site) => worked.has(site))
   })
 }

@@ -214,9 +214,10 @@ describe.each(testEngines)('invoices on %s', (engine) => {
     const later = { ...more, designation: [supervisor] }
     const contract = await works.contract({ contractItems: [more, works.line, later] })
     const chosen = { contractId: [contract], expectedAttendance: true }
-    const said = 'at Dock 4 begins on 01-08-2026. Days before are not billed. If only the rate is new, enter the old one.'
+    const said = 'at Dock 4 applies from 01-08-2026, so days before are not billed. If only its rate is new, enter the old rate, too.'
+    const line = `The line of contract ${contract} for`
     expect(await works.bill('07', chosen)).toEqual([
-      ...['Guard', 'Supervisor'].map((name) => ({ title: 'Harbour', status: 'Not billed', err: `${name} ${said}` })),
+      ...['Guard', 'Supervisor'].map((name) => ({ title: 'Harbour', status: 'Not billed', err: `${line} ${name} ${said}` })),
       { title: 'Harbour', status: 'Created', err: '' },
     ])
     const days = async () => (await works.invoices(contract)).at(-1).invoiceItems.map((line: any) => line.attendanceDays)
@@ -226,6 +227,38 @@ describe.each(testEngines)('invoices on %s', (engine) => {
     const entered = { locationCode: 'Dock 4', designation: [supervisor], qty: 1, expectedAttendanceDays: 4 }
     await works.bill('06', { ...chosen, invContractItems: [entered] })
     expect(await days()).toEqual([4])
+  })
+
+  it('say when a line has come to apply earlier than they were made for, unless its rate has risen since', async () => {
+    const supervisor = await make(works.boss, 'products', { productSubCategory: 'worker' }, { name: 'Supervisor' })
+    const more = { ...works.line, from: day('2026-08-01') }
+    const other = { ...more, designation: [supervisor] }
+    const contract = await works.contract({ contractItems: [works.line, more, other] })
+    const chosen = { contractId: [contract], expectedAttendance: true }
+    const advice = async (contractItems: Values[]) => {
+      await works.boss.apply('contracts', 'edit', contract, { contractItems })
+      return (await works.bill('07', chosen)).map(({ err }) => err)
+    }
+    await works.bill('07', chosen)
+    const [{ invoiceNo }] = await works.invoices(contract)
+    const anew = [
+      `Delete invoice ${invoiceNo} to have it made anew with Supervisor at Dock 4. Not billed: 31 days.`,
+      'It has 31 days too few for Guard at Dock 4. Delete it and run again.',
+    ]
+    for (const terms of [{ oldRate: 20000 }, { from: day('2026-07-01') }])
+      expect((await advice([works.line, { ...more, ...terms }, { ...other, ...terms }])).sort()).toEqual(anew)
+    const risen = { monthlyRate: 25000, oldRate: 21700, from: day('2026-09-01') }
+    expect(await advice([works.line, more, other].map((line) => ({ ...line, ...risen })))).toEqual([undefined])
+  })
+
+  it('stay as they are when the same month is run again on what was expected', async () => {
+    const supervisor = await make(works.boss, 'products', { productSubCategory: 'worker' }, { name: 'Supervisor' })
+    const contract = await works.contract({ contractItems: [works.line, { ...works.line, designation: [supervisor] }] })
+    await man(contract, '2026-07-01', '2026-07-20')
+    await works.bill('07', { contractId: [contract] })
+    const [{ invoiceNo }] = await works.invoices(contract)
+    const again = await works.bill('07', { contractId: [contract], expectedAttendance: true })
+    expect(again).toEqual([{ title: 'Harbour', status: `Invoice ${invoiceNo} exists` }])
   })
 
   it('expect people at posts that all have a new rate from a later day', async () => {
@@ -423,11 +456,37 @@ describe.each(testEngines)('invoices on %s', (engine) => {
     await works.boss.apply('invoices', 'edit', ids, { customerId: [mill] })
     expect(await works.invoices(contract)).toEqual(made)
     expect(await run()).toEqual(exist)
-    // The one that was written by hand stands for its site alone.
     const [generated, written] = ids
+    // Former versions did not note his GSTIN, and the state tells it.
+    await works.boss.apply('invoices', 'edit', generated, { customerId: [sister] })
+    await test.system.db.rows(`update applications.docs set attributes = attributes #- '{firstParties,cgstIn}' where id = $1`, [generated])
+    await works.boss.apply('invoices', 'edit', generated, { customerId: [mill] })
+    expect(await works.invoices(contract)).toEqual(made)
+    // The one that was written by hand stands for its site alone.
     await works.boss.apply('invoices', 'edit', written, { customerId: [sister] })
     await works.boss.apply('invoices', 'delete', generated)
     expect((await run()).map(([status]) => status)).toEqual([exist[0]![0], 'Created'])
+  })
+
+  it('tell the firm of the customer whom they are corrected to nothing of the one before', async () => {
+    const { boss, line } = works
+    const sister = await test.signUp('sister-firm')
+    const customerId = [await make(boss, 'partners', { groups: ['customers'], bxhandle: 'sister-firm' }, { name: 'Sister' })]
+    const view = { id: 'view', sharedGroups: ['customers'], sharedPermissions: 'env.partner.id == customerId[0].id' }
+    const edits = { [`folders.folder.${boss.businessId}.invoices.txn`]: { view } }
+    await boss.post('/settings/applyTransaction', { txnId: 'edit', userInput: { edits, scope: 'business' } })
+    const contract = await make(
+      boss,
+      'contracts',
+      { customerId: [works.customer], contractPeriod: period('2026-01-01', null), contractItems: [line] },
+      { name: 'Harbour' },
+    )
+    await works.bill('07', { contractId: [contract], expectedAttendance: true })
+    const [{ id }] = await boss.list('invoices', { attributes: { customFields: { contractId: [contract] } } })
+    await boss.apply('invoices', 'edit', id, { customerId })
+    const seen = await sister.list(`invoices__${boss.businessId}`)
+    expect(seen).toMatchObject([{ id, name: 'Sister', attributes: { customFields: { contractId: [{ id: contract }] } } }])
+    expect(JSON.stringify(seen)).not.toMatch(/Harbour|Dock 4/)
   })
 
   it('are not made a second time when they are given back and nobody knows the sites of their lines any more', async () => {

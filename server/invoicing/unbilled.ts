@@ -4,7 +4,7 @@ import { grouped } from 'core/utils/vyx-utility/grouped'
 import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type LostDays, roundMoney, sumOf, writtenDays } from 'server/payroll'
 import { escalation, hasNewRates, hasRate, markOf } from './charges'
-import type { Work } from './work'
+import type { ContractItem, Work } from './work'
 
 interface Line {
   description?: string | null
@@ -56,24 +56,28 @@ export function unbilledIn(works: Work[], contract: RecordOf<'contracts'>, known
   })
 }
 
-/** Posts at which nobody is expected yet. */
-export function beginningLater(works: Work[], timezone: string): string[] {
-  const later = works.filter((work) => !work.days && !hasNewRates(work))
+/** Lines of the contract that apply from a later day. Others may stand for the same post, so the day tells which one is meant. */
+export function beginningLater(works: Work[], contract: RecordOf<'contracts'>, timezone: string): string[] {
+  const later = works.filter((work) => work.qty && !work.days && !hasNewRates(work))
   const sentences = later.map(({ designation, locationCode, item }) => {
-    const post = `${designation.name ?? designation.id} at ${locationCode}`
+    const line = `The line of contract ${contract.id} for ${designation.name ?? designation.id} at ${locationCode}`
     const begins = formatBusinessDate(item!.from, 'dd-MM-yyyy', timezone)
-    return `${post} begins on ${begins}. Days before are not billed. If only the rate is new, enter the old one.`
+    return `${line} applies from ${begins}, so days before are not billed. If only its rate is new, enter the old rate, too.`
   })
   return [...new Set(sentences)]
 }
 
+/** Made for what was agreed, whoever was there. */
+export const isExpected = (invoice?: RecordOf<'invoices'>) => valuesOf(invoice).expectedAttendance === true
+
 /** Attendance may have changed since the invoice was made. */
 export function outdated(
   known: RecordOf<'invoices'>,
-  { invoiceItems }: FieldsOf<'invoices'>,
+  { invoiceItems, expectedAttendance }: FieldsOf<'invoices'>,
   contract: RecordOf<'contracts'>,
 ): string | undefined {
-  if (valuesOf(known).expectedAttendance) return undefined
+  // What people did is not what was expected, and for that other days may have been entered than the contract has.
+  if (isExpected(known) !== (expectedAttendance === true) || (isExpected(known) && !appliesEarlier(contract, known))) return undefined
   const placeOf = ({ locationCode, designation }: Line) => JSON.stringify([idOf(locationCode), idOf(designation)])
   const isWork = ({ description }: Line) => description !== escalation
   const due = grouped((invoiceItems ?? []).filter(isWork), placeOf)
@@ -87,6 +91,35 @@ export function outdated(
     return figures ? [`${figures} for ${firstPicked(designation)?.name ?? 'work'} at ${locationCode!.id}`] : []
   })
   return places.length ? `It has ${places.join(', ')}. Delete it and run again.` : undefined
+}
+
+/** The lines of the contract as they were when an invoice for what was expected was made. */
+const linesThen = (known: RecordOf<'invoices'>) => ((valuesOf(known).invContractItems ?? []) as ContractItem[]).map(termsOf)
+
+function termsOf(item: ContractItem) {
+  const [place, from = ''] = [placeOfMark(markOf(item)), item.from]
+  return { place, from, text: JSON.stringify([place, from, Boolean(item.oldRate || item.dailyOldRate)]) }
+}
+
+/** Whether a line was corrected to apply earlier. A rise moves it to a later day. */
+function appliesEarlier(contract: RecordOf<'contracts'>, known: RecordOf<'invoices'>): boolean {
+  const [now, then] = [(valuesOf(contract).contractItems ?? []).map(termsOf), linesThen(known)]
+  const [textsNow, textsThen] = [now, then].map((lines) => new Set(lines.map(({ text }) => text)))
+  const changed = grouped(
+    now.filter(({ text }) => !textsThen.has(text)),
+    ({ place }) => place,
+  )
+  return then.some(({ place, from, text }) => !textsNow.has(text) && changed.get(place)?.some((line) => line.from <= from))
+}
+
+/** Tells work from before its post began. Once the rate has risen, the contract does not say any more when that was. */
+export function beganLater(known: RecordOf<'invoices'>): (work: Work) => boolean {
+  const then = grouped(linesThen(known), ({ place }) => place)
+  return ({ item, date }) => {
+    if (!item) return false
+    const { place, from } = termsOf(item)
+    return then.get(place)?.every((line) => line.from < from && new Date(line.from) > date) === true
+  }
 }
 
 /** The days of work on some invoices. */

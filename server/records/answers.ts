@@ -1,6 +1,7 @@
 /** The last step of every answer: each record keeps the fields that its reader may see. */
 import { toldOfPicks } from 'core/brxl/templates/folders/told-of-picks'
 import type { VyxDoctypes } from 'core/lib/vyx-doctypes'
+import { idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { fileFields, filePreview } from './file-fields'
 import type { Folder } from './folder'
 import { type FolderPlan, fieldId } from './folder-plan'
@@ -60,11 +61,12 @@ export function createAnswers(doctypes: VyxDoctypes, { args, id: listed }: Folde
     const others = Object.fromEntries(Object.entries(noted).filter(([key]) => !neverSent.has(key)))
     const kept = Object.fromEntries(Object.entries(own).filter(([key]) => alwaysSent.has(key) || isAllowed(key))) as StoredRecord
     const values = Object.fromEntries(Object.entries(customFields).filter(([id]) => isAllowed(id)))
+    const customer = args.shared ? idOf(customFields.customerId) : undefined
     for (const field of folder.converted) {
       const id = fieldId(field)
       const value = values[id]
       if (value === undefined) continue
-      if (field.type !== 'recordset') values[id] = answerPicked(value)
+      if (field.type !== 'recordset') values[id] = answerPicked(value, customer)
       else if (field.recordDef?.some(pickedFolder)) values[id] = (value as object[]).map(answerLine)
     }
     return { ...kept, createdBy: createdBy?.map(answerOnce), attributes: { ...(allowed === 'all' && others), customFields: values } }
@@ -74,10 +76,16 @@ export function createAnswers(doctypes: VyxDoctypes, { args, id: listed }: Folde
     return Object.fromEntries(Object.entries(line).map(([id, value]) => [id, answerPicked(value)]))
   }
 
-  /** Everything that is no record of a folder stays as it is. */
-  function answerPicked(value: unknown): unknown {
-    if (Array.isArray(value)) return value.map(answerPicked)
-    return typeof value === 'object' && value ? answerOnce(value as StoredRecord) : value
+  /**
+   * Everything that is no record of a folder stays as it is. To another firm, what belongs to a third one has no name, since it may be
+   * called after that firm: an invoice that was corrected to another `customer` keeps its contract.
+   */
+  function answerPicked(value: unknown, customer?: unknown): unknown {
+    if (Array.isArray(value)) return value.map((each) => answerPicked(each, customer))
+    if (typeof value !== 'object' || !value) return value
+    const answer = answerOnce(value as StoredRecord)
+    const owner = idOf(valuesOf(value).customerId)
+    return customer && owner && owner !== customer ? { ...answer, name: undefined } : answer
   }
 
   function withPreview({ attributes, ...record }: StoredRecord): StoredRecord {
