@@ -202,32 +202,61 @@ it('photo attendance shows names from now on, and the fields and steps of a firm
 
 const team = 'env.employee.groups contains "team"'
 const staff = `${team} or env.employee.groups contains "guards"`
-/** A firm from long before, one that still waits for the rules of "Groups", and one that began with them. */
-const [former, waiting, newer] = [
-  `created_at = 'epoch'`,
-  `created_at = 'epoch', attributes = '{"textsToRenew": [["groups", "txn.view.permissions", ""]]}'`,
-  'created_at = now()',
-]
 
-it.each([
-  ['photos-of-guards', former, 'AV', 'create', 'envGroups contains "team"', '(envGroups contains "team" or envGroups contains "guards")'],
-  ['folders-of-the-team', former, 'employees', 'list', staff, team],
-  ['folders-of-the-team', former, 'employees', 'edit', staff, staff],
-  ['folders-of-the-team', former, 'groups', 'list', staff, staff],
-  ['folders-of-the-team', former, 'leaves', 'view', `(${staff})`, `(${staff})`],
-  ['folders-of-the-team', waiting, 'products', 'list', staff, staff],
-  ['folders-of-the-team', newer, 'partners', 'view', staff, staff],
-])('"%s", firm with %s: who may do what in "%s" (%s)', async (subject, firm, id, step, permissions, renewed) => {
-  const { businessId } = await test.signUp(`${id}-${step}`)
+it('guards go on showing themselves by photos where a firm lets its whole team do it', async () => {
+  const { businessId } = await test.signUp('photos-of-all')
   const { db, settings } = test.system
-  const folder = async () => (foldersOf(await settings.treeOf(db, businessId), businessId) as Record<string, FolderRow>)[id]
+  const folder = async () => (foldersOf(await settings.treeOf(db, businessId), businessId) as Record<string, FolderRow>).AV
   const { txn, ...row } = await folder()
-  const withRule = (rule: string) => ({ ...row, txn: { ...txn, [step]: { ...txn![step], permissions: rule } } })
-  await configure(test, businessId, { folders: { [id]: withRule(permissions) } })
-  await db.rows(`update directory.businesses set ${firm} where id = $1`, [businessId])
-  await runMigration(subject)
-  expect(await folder()).toEqual(withRule(renewed))
-  expect(Object.keys((await folder()).txn!)).toEqual(Object.keys(txn!))
+  const withRule = (permissions: string) => ({ ...row, txn: { ...txn, create: { ...txn!.create, permissions } } })
+  await configure(test, businessId, { folders: { AV: withRule('envGroups contains "team"') } })
+  await runMigration('photos-of-guards')
+  const renewed = await folder()
+  expect(renewed).toEqual(withRule('(envGroups contains "team" or envGroups contains "guards")'))
+  expect(Object.keys(renewed.txn!)).toEqual(Object.keys(txn!))
+})
+
+it('folders that were opened to guards are closed again, also where a business was started with them', async () => {
+  const boss = await test.signUp('opened')
+  const { db, settings } = test.system
+  const folders = async (id: number) => foldersOf(await settings.treeOf(db, id), id) as Record<string, FolderRow>
+  const { employees, blank, ...others } = await folders(boss.businessId)
+  // What partners get, who edits and longer rules are the firm's own.
+  const { list, edit, view } = employees.txn!
+  const own = {
+    list: { ...list, sharedPermissions: staff },
+    edit: { ...edit, permissions: staff },
+    view: { ...view, permissions: `(${staff})` },
+  }
+  const closed = { ...others, blank, employees: { ...employees, txn: { ...employees.txn, ...own } }, visits: { ...blank, id: 'visits' } }
+  const opened = Object.entries(closed).map(([id, row]): [string, FolderRow] => {
+    const steps = Object.entries(row.txn ?? {}).map(([step, rules]) => {
+      return [step, ['view', 'list'].includes(step) && rules.permissions === team ? { ...rules, permissions: staff } : rules]
+    })
+    return [id, { ...row, txn: Object.fromEntries(steps) }]
+  })
+  await configure(test, boss.businessId, { folders: Object.fromEntries(opened) })
+  const [account] = await boss.apply('addressbook', 'createAccount', null, { name: 'Green Mill', mobile: '9000055555' })
+  const [source] = await boss.list('addressbook', { type: 'accounts', name: 'opened Ltd' })
+  const [started] = await boss.apply('addressbook', 'applyBusinessSettings', null, { srcAccount: [source.id], targetAccount: [account.id] })
+
+  await runMigration('folders-of-the-team')
+  for (const id of [boss.businessId, started.businessId]) {
+    const found = await folders(id)
+    expect(found).toEqual(closed)
+    expect(Object.keys(found.employees.txn!)).toEqual(Object.keys(employees.txn!))
+  }
+})
+
+it('guards find what a firm has opened to them itself', async () => {
+  const { businessId } = await test.signUp('open-products')
+  const { db, settings } = test.system
+  const folder = async () => (foldersOf(await settings.treeOf(db, businessId), businessId) as Record<string, FolderRow>).products
+  const { txn, ...row } = await folder()
+  const own = { ...row, txn: { ...txn, list: { ...txn!.list, permissions: staff } } }
+  await configure(test, businessId, { folders: { products: own } })
+  await runMigration('folders-of-the-team')
+  expect(await folder()).toEqual(own)
 })
 
 it('guards go on reading the names of their groups, and nothing else', async () => {
@@ -262,6 +291,25 @@ it('what customers pay is for administrators, also in a firm from before and whe
   expect(await guard.list('quotations')).toEqual([])
   const renewed = foldersOf(await settings.treeOf(db, boss.businessId), boss.businessId) as Record<string, FolderRow>
   expect(renewed.quotations.txn!.view).toEqual({ ...quotations.txn!.view, ...view })
+})
+
+it('a copy of quotations from before is for administrators as well, unless the firm has opened it itself', async () => {
+  const boss = await test.signUp('copied-offers')
+  const guard = await joinAs(test, boss.businessId, 'Ravi', ['team', 'guards'])
+  const { db, settings } = test.system
+  const { quotations } = foldersOf(await settings.treeOf(db, boss.businessId), boss.businessId) as Record<string, FolderRow>
+  const { view, ...txn } = quotations.txn!
+  const opened = { ...txn, view: { ...view, permissions: null } }
+  await configure(test, boss.businessId, {
+    folders: { offers: { ...quotations, id: 'offers', txn }, prices: { ...quotations, id: 'prices', txn: opened } },
+  })
+  for (const id of ['offers', 'prices']) await boss.apply(id, 'create', null, { quotationNo: 'Q-1' })
+  const found = async () => [(await guard.list('offers')).length, (await guard.list('prices')).length]
+  expect(await found()).toEqual([1, 1])
+  await runMigration('copies-of-quotations')
+  await completeFolders(db)
+  expect(await found()).toEqual([0, 1])
+  expect(await boss.list('offers')).toHaveLength(1)
 })
 
 it.each([

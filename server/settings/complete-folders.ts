@@ -10,8 +10,8 @@ import { folderKey, withValueAt } from './tree'
 interface Due {
   /** These fields get the rules that they lack, or the one that is named. "items.productId" is a column of a list. */
   fieldsToComplete?: [folderId: string, fieldId: string, key?: string][]
-  /** These steps get the rules that they lack. */
-  stepsToComplete?: [folderId: string, txnId: string][]
+  /** These steps get the rules that they lack. A folder that the business has copied names the one that it came from. */
+  stepsToComplete?: [folderId: string, txnId: string, copyOf?: string][]
   /** These texts get their new form where they are still as delivered. */
   textsToRenew?: [folderId: string, path: string, md5: string][]
 }
@@ -34,7 +34,7 @@ async function completeFoldersOf(db: Db, businessId: number, { fieldsToComplete 
   )
   const entries = folders.flatMap(({ id, row }) => {
     const fields = fieldsToComplete.filter(([folderId]) => folderId === id)
-    const steps = stepsToComplete.filter(([folderId]) => folderId === id).map(([, txnId]) => txnId)
+    const steps = stepsToComplete.filter(([folderId]) => folderId === id)
     const value = textsToRenew.reduce(withNewText, steps.reduce(withDeliveredStep, fields.reduce(withDeliveredKeys, row)))
     return value === row ? [] : [{ ...folderKey(businessId, id), value }]
   })
@@ -61,8 +61,8 @@ function withDeliveredKeys(row: FolderRow, [, path, key]: NonNullable<Due['field
  * A firm that has decided who runs a step of the folder, also by clearing its rule, keeps them all: its clerks would not find any more
  * what they may edit.
  */
-function withDeliveredStep(row: FolderRow, txnId: string): FolderRow {
-  const deliveredStep = (id: string) => deliveredDefinition(row.id ?? '', 'txn', id) as TxnDef | undefined
+function withDeliveredStep(row: FolderRow, [folderId, txnId, origin = folderId]: NonNullable<Due['stepsToComplete']>[number]): FolderRow {
+  const deliveredStep = (id: string) => deliveredDefinition(origin, 'txn', id) as TxnDef | undefined
   const [stored, delivered] = [row.txn?.[txnId], deliveredStep(txnId)]
   const ruleOf = (step?: TxnDef) => step?.permissions || null
   const isOwn = ([id, step]: [string, TxnDef]) => (id !== txnId || ruleOf(step)) && ruleOf(step) !== ruleOf(deliveredStep(id))
