@@ -63,6 +63,21 @@ test('the office charts its invoices, and opens the chart again', async ({ page,
   await expect(onTop(page).getByRole('columnheader')).toHaveText(['Date', 'Harbour'])
 })
 
+test('large sums stand whole beside a chart', async ({ page, system }) => {
+  const firm = await makeFirm(system)
+  await makeInvoice(firm.ask, await create(firm.ask, 'partners', 'Acme'), 450_000_000, 2)
+  await openFolder(page, firm, 'Invoices')
+  await chooseAction(page, 'Reports')
+  await chooseAction(page, 'New Chart')
+  await onTop(page).getByLabel('Working Days').check()
+  await press(page, 'Configure')
+  await press(page, '1W')
+  const chart = onTop(page).locator('.time-chart')
+  const longest = chart.getByText('500,000,000')
+  await expect(longest).toBeVisible()
+  expect((await longest.boundingBox())!.x).toBeGreaterThanOrEqual((await chart.boundingBox())!.x)
+})
+
 test('a clerk charts the invoices that he may see', async ({ page, system }) => {
   const firm = await makeFirm(system)
   const clerk = { ...firm, admin: 'Ravi', password: 'north-gate-2' }
