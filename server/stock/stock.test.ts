@@ -113,6 +113,13 @@ describe.each(testEngines)('documents about goods on %s', (engine) => {
     expect(await boss.apply('purchase', 'prApprove', back)).toBe(refused)
     await boss.apply('purchase', 'delete', ordered)
     expect(await boss.apply('purchase', 'prApprove', back)).toBe(refused)
+
+    // Whoever takes the original out of the form sends the lines that came with it.
+    const unnamed = await returned([[boots, 50]])
+    await boss.apply('inventoryAdjustments', 'edit', unnamed, { inventoryIssue: [] })
+    expect(await approve(unnamed)).toMatch(/^422 Return \d+ names no issue/)
+    await boss.apply('purchase', 'edit', back, { purchaseOrder: [] })
+    expect(await boss.apply('purchase', 'prApprove', back)).toMatch(/^422 Return \d+ names no purchase order/)
     expect(await product()).toEqual(before)
   })
 
