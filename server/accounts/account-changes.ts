@@ -1,10 +1,11 @@
 import type { Db } from 'server/db'
 import { keepAdministrator } from './employee-accounts'
-import { endSessionsOf } from './sessions'
+import { endSessionsOf, refuseEnded } from './sessions'
 
 /** Stores a new password, already hashed. The person's sessions end, but not the one in which he changed it. */
 export async function changePassword(db: Db, userId: number, passwordHash: string, except?: string) {
   await db.rows('update directory.users set password_hash = $2 where id = $1', [userId, passwordHash])
+  if (except) await refuseEnded(db, [userId], except)
   await endSessionsOf(db, [userId], except)
 }
 

@@ -1,7 +1,7 @@
 import type { Db } from 'server/db'
 import { india, plainNumber } from 'server/outbox/countries'
 import { Refusal } from 'server/refusal'
-import { endSessionsOf } from './sessions'
+import { endSessionsOf, refuseEnded } from './sessions'
 
 /** The folder in which everybody who signs in has his record. Whoever creates a record is one of them. */
 export const peopleFolder = 'employees'
@@ -33,6 +33,7 @@ export async function followEmployees(db: Db, businessId: number, employeeIds: n
   await storeAccounts(db, businessId, records)
   const withPassword = records.filter(({ password }) => password).map(({ id }) => id)
   if (withPassword.length) await movePasswords(db, withPassword)
+  if (withPassword.length && except) await refuseEnded(db, withPassword, except)
   const changedLogins = await tellWhoSignsIn(db, employeeIds)
   const lostLogin = new Set(changedLogins.filter(({ allowLogin }) => !allowLogin).map(({ id }) => id))
   const signedOut = records.filter(({ id, password, deleted }) => password || deleted || lostLogin.has(id)).map(({ id }) => id)

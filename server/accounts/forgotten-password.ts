@@ -16,18 +16,18 @@ const unknownAddress =
 export async function replaceForgottenPassword(system: System, session: string | undefined, credentials: Credentials): Promise<string> {
   const { db } = system
   const passwordHash = await hashPassword(credentials.password)
-  const userId = await takeStep(db, session, async (steps, transaction) => {
+  const opened = await takeStep(db, session, async (steps, transaction) => {
     const accounts = await accountsNamed(transaction, credentials.bxhandle, credentials.employeeName)
     const account = accounts.find((each) => maySignIn(each) && ownsAddress(steps, each))
     if (!account) return undefined
     await changePassword(transaction, account.id, passwordHash)
     if (ownsNumber(steps, account)) await proveNumber(transaction, account.id)
     delete steps.codes
-    return account.id
+    return openSession(transaction, account.id)
   })
-  if (!userId) throw new Refusal(422, unknownAddress)
+  if (!opened) throw new Refusal(422, unknownAddress)
   await forgetWrongPasswords(db, credentials)
-  return openSession(db, userId)
+  return opened
 }
 
 /** An employee signs in from the day he has a password. Who has no business yet gets his first one here. */

@@ -106,6 +106,19 @@ export async function endSessionsOf(db: Db, userIds: number[], except = '') {
   await db.rows('delete from directory.sessions where user_id = any($1::bigint[]) and id_hash <> $2', [userIds, except])
 }
 
+/**
+ * Refuses what a session did that was ended meanwhile, when these people have got new passwords by it: it may have begun with the
+ * one that somebody has just replaced. New people keep theirs, for an upload goes on after its administrator has signed out.
+ */
+export async function refuseEnded(db: Db, userIds: number[], key: string) {
+  const [known] = await db.rows(
+    `select id from directory.users where id = any($1::bigint[]) and created_at <> now()
+       and not exists (select id_hash from directory.sessions where id_hash = $2) limit 1`,
+    [userIds, key],
+  )
+  if (known) throw new Refusal(401, 'Your session has ended. Please sign in again.')
+}
+
 /** Once a day is enough: a session lives for thirty days after its last use. */
 async function keepAlive(db: Db, key: string) {
   await db.rows('update directory.sessions set expires_at = now() + make_interval(secs => $2) where id_hash = $1', [key, lifetime])

@@ -1,10 +1,9 @@
-import { setTimeout } from 'node:timers/promises'
 import { changePassword, disableAccounts, enableAccounts } from 'server/accounts/account-changes'
 import { followEmployees, keepAdministrator } from 'server/accounts/employee-accounts'
 import { hashPassword } from 'server/accounts/passwords'
 import { testEngines } from 'server/db/testing'
 import { createSystem } from 'server/system'
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { createServer } from './server'
 import { clientOf, openTestServer, type TestClient, type TestServer } from './testing'
 
@@ -33,7 +32,8 @@ describe.each(testEngines)('accounts on %s', (engine) => {
         name,
         JSON.stringify(attributes),
       ])
-      await followEmployees(db, businessId, [id])
+      // As an upload does whose administrator has signed out.
+      await followEmployees(db, businessId, [id], 'ended')
     })
     return id
   }
@@ -195,14 +195,35 @@ describe.each(testEngines)('accounts on %s', (engine) => {
     expect((await signIn('locks', 'boss', 'secret-1')).status).toBe(200)
   })
 
-  it('lets nobody in by a password that is replaced while it is compared', async () => {
-    const boss = await test.signUp('replaced')
-    const passwordHash = await hashPassword('secret-3')
-    const signingIn = signIn('replaced', 'boss', 'secret-1')
-    await setTimeout(20)
-    await test.system.db.transaction((db) => changePassword(db, boss.employeeId, passwordHash))
-    expect(await signingIn).toMatchObject({ status: 422, ...message('is wrong') })
-    expect((await signIn('replaced', 'boss', 'secret-3')).status).toBe(200)
+  it('keeps nobody in by a password that is replaced meanwhile, also if he sets one of his own', async () => {
+    const { db } = test.system
+    const { businessId } = await test.signUp('replaced')
+    const id = await addEmployee(businessId, 'ravi', {})
+    const [first, second] = [await hashPassword('secret-2'), await hashPassword('secret-3')]
+    const replaceBy = (hash: string) => db.transaction((transaction) => changePassword(transaction, id, hash))
+    const ravi = test.client()
+    const own = { password: 'secret-4' }
+    const requests = [
+      () => signIn('replaced', 'ravi', 'secret-2', ravi),
+      () => ravi.post('/users/applyTransaction', { txnId: 'edit', id, userInput: own }),
+      () => ravi.post('/txn/apply', { doctypeId: 'employees', txnId: 'edit', id, userInput: { attributes: { customFields: own } } }),
+    ]
+    const answers = []
+    for (const request of requests) {
+      await replaceBy(first)
+      await signIn('replaced', 'ravi', 'secret-2', ravi)
+      // As soon as the request has read whose account it is about.
+      const { rows } = db
+      const reading = vi.spyOn(db, 'rows').mockImplementation(async (sql, values) => {
+        const found = await rows(sql, values)
+        if (!sql.includes('join directory.users u')) return found
+        reading.mockRestore()
+        await replaceBy(second)
+        return found
+      })
+      answers.push((await request()).status, (await signIn('replaced', 'ravi', 'secret-3')).status)
+    }
+    expect(answers).toEqual([422, 200, 401, 200, 401, 200])
   })
 
   it('lets only the home business in at the internal door', async () => {
