@@ -200,11 +200,11 @@ function missingGstIn(form: RecordForm, field: FieldDef): string | undefined {
   return isOpen ? 'Choose one. Tax and returns follow it.' : undefined
 }
 
-/** The server has the type follow the taxes. Only invoices written by hand have none. */
+/** The server has the type follow the taxes, where a firm has no rule of its own. Only invoices written by hand have none. */
 function typeOnceSaved(form: RecordForm, field: FieldDef): string | undefined {
   void form.revision
   const type = idOf(form.value<Values>(fieldPath(field)))
-  if (form.context !== 'edit' || !type || !form.isLocked(field)) return undefined
+  if (form.context !== 'edit' || !type || field.expr || !form.isLocked(field)) return undefined
   const isTaxed = numberOf(form.value('attributes.customFields.totalTaxesAmount')) > 0
   if (type === (isTaxed ? 'taxInvoice' : 'billOfSupply')) return undefined
   return `${isTaxed ? 'Tax Invoice' : 'Bill Of Supply'}, once this is saved.`

@@ -107,8 +107,8 @@ export async function endSessionsOf(db: Db, userIds: number[], except = '') {
 }
 
 /**
- * Refuses what a session did that was ended meanwhile, when these people have got new passwords by it: it may have begun with the
- * one that somebody has just replaced. New people keep theirs, for an upload goes on after its administrator has signed out.
+ * Refuses new passwords that come from a session which was ended meanwhile: who is in it may know only the one that was just replaced.
+ * People who are new in this transaction get theirs, because an upload goes on after its administrator has signed out.
  */
 export async function refuseEnded(db: Db, userIds: number[], key: string) {
   const [known] = await db.rows(

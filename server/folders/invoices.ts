@@ -10,10 +10,10 @@ type Customer = RecordOf<'partners'> | undefined
 
 export const invoices: FolderWork = {
   async keep({ session, folder }, changes) {
-    const isTypeChosen =
-      session !== undefined && folder.fields.some(({ id, readonlyExpr }) => id === 'invoiceType' && readonlyExpr !== 'true')
+    const type = folder.fields.find(({ id }) => id === 'invoiceType')
+    const isOwnType = type?.expr || (session && type?.readonlyExpr !== 'true')
     return changes.map(({ after }) => {
-      const customFields = { ...valuesOf(after), ...(!isTypeChosen && typeByTaxes(after)), ...withoutTermsOfOthers(after) }
+      const customFields = { ...valuesOf(after), ...(!isOwnType && typeByTaxes(after)), ...withoutTermsOfOthers(after) }
       return { ...after, attributes: { ...after.attributes, customFields } }
     })
   },
@@ -31,7 +31,7 @@ export const invoices: FolderWork = {
   },
 }
 
-/** The type follows the taxes, unless a firm lets its people choose it. Invoices written by hand have none. */
+/** The type follows the taxes, unless a firm has its own rule for it or lets its people choose. Invoices written by hand have none. */
 function typeByTaxes(row: RecordRow) {
   const { invoiceType, totalTaxesAmount } = valuesOf(row)
   return invoiceType ? { invoiceType: totalTaxesAmount ? 'taxInvoice' : 'billOfSupply' } : {}

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { cellText, findChoice, readCell } from './cells'
+import { cellText, findChoice, readCell, refuseError } from './cells'
 
 it.each([
   ['08', '08'],
@@ -28,6 +28,12 @@ it.each([
   expect(readCell(text, { id: 'joined', type: 'date' })).toBe(day)
 })
 
+it('the first day of Excel is one that records can hold', () => {
+  const joined = { id: 'joined', label: 'Joined', type: 'date' } as const
+  expect(readCell(new Date('1899-12-31'), joined)).toBe('1900-01-01')
+  expect(() => readCell('31-12-1899', joined)).toThrow('Joined: "31-12-1899" is not a date such as 31-12-2026.')
+})
+
 it('a period without blanks keeps its end', () => {
   const period = { id: 'period', label: 'Period', type: 'range', rangeType: 'date' } as const
   expect(readCell('01/04/2026-31/03/2027', period)).toEqual({ min: '2026-04-01', max: '2027-03-31' })
@@ -39,6 +45,12 @@ it('a number that lost its end in a .csv file is refused', () => {
   const aadhaar = { id: 'aadharNo', label: 'Aadhar No' }
   expect(() => readCell(234568000000, aadhaar)).toThrow('Aadhar No: 234568000000 has lost its last digits.')
   expect([234567890120, 9822000000].map((number) => readCell(number, aadhaar))).toEqual(['234567890120', '9822000000'])
+})
+
+it('what Excel shows in place of a value is refused, and a sign that somebody has typed is not', () => {
+  const flat = { id: 'address1', label: 'Address1' }
+  expect(() => refuseError('########', flat)).toThrow('Address1: the cell shows ########')
+  expect(() => refuseError('#', flat)).not.toThrow()
 })
 
 it('an amount with a decimal comma is refused', () => {

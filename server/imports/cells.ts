@@ -61,7 +61,7 @@ export function refuseError(cell: Filled, field: FieldDef) {
   const text = cellText(cell)
   if (/^#(N\/A|REF!|VALUE!|DIV\/0!|NAME\?|NUM!|NULL!|SPILL!|CALC!)$/.test(text))
     throw fault(field, `the formula gives ${text}. Write the value, or leave the cell empty.`)
-  if (/^#+$/.test(text))
+  if (/^#{3,}$/.test(text))
     throw fault(field, `the cell shows ${text}, because it is set to dates. Set it to text, and write the value again.`)
 }
 
@@ -84,12 +84,12 @@ function readText(cell: Filled, field: FieldDef): string {
 }
 
 /** "12500,50" would become a hundredfold without its comma, and "0,125" a thousandfold. */
-const isWrittenNumber = /^[-+]?(?=\.?\d)([1-9]\d{0,2}(,\d{2,3})*,\d{3}|\d*)(\.\d+)? ?%?$/
+const writtenNumber = /^[-+]?(?=\.?\d)([1-9]\d{0,2}(,\d{2,3})*,\d{3}|\d*)(\.\d+)? ?%?$/
 
 function readNumber(cell: Filled, field: FieldDef): number {
   if (typeof cell === 'number') return cell
   const text = cellText(cell)
-  return isWrittenNumber.test(text) ? Number(text.replace(/[, %]/g, '')) : refuse(field, `"${text}" is not a number such as 12500.50.`)
+  return writtenNumber.test(text) ? Number(text.replace(/[, %]/g, '')) : refuse(field, `"${text}" is not a number such as 12500.50.`)
 }
 
 const switches: Record<string, boolean> = { true: true, yes: true, y: true, 1: true, false: false, no: false, n: false, 0: false }
@@ -108,7 +108,7 @@ const [firstCounted, lastCounted] = [7306, 73_415]
 /** "2026-08-01" */
 function readDay(cell: Filled, field: FieldDef): string {
   const day = dayIn(cell)
-  if (day && startOfDay(day, '+00:00')) return day
+  if (day && day >= '1900' && startOfDay(day, '+00:00')) return day
   // A formula that points to an empty cell gives 0, which people see as this day.
   const text = cell instanceof Date && cell.getTime() === countedFrom ? '00-01-1900' : cellText(cell)
   const period = field.type === 'range' ? ', or a period such as 01-04-2026 to 31-03-2027' : ''
@@ -117,7 +117,8 @@ function readDay(cell: Filled, field: FieldDef): string {
 
 /** A written date has the day first, as people write it in India. It may be none of the calendar. */
 function dayIn(cell: Filled): string | undefined {
-  if (cell instanceof Date) return dayText(cell)
+  // Excel takes 1900 for a leap year, so 1 January comes as the day before. People write it where they know no date.
+  if (cell instanceof Date) return dayText(cell).replace('1899-12-31', '1900-01-01')
   if (typeof cell === 'number' && cell >= firstCounted && cell <= lastCounted)
     return dayText(new Date(countedFrom + Math.floor(cell) * oneDay))
   const [first, second, third, time] = cellText(cell).split(/[-/. ]+/)

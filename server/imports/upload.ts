@@ -185,8 +185,8 @@ async function importBlock({ id, system, session, folder, turn }: Upload, known:
       if (imported.has(hash)) return twin ? sameAs(line, twin) : 'imported already'
       if (typeof input === 'string') return input
       const same = alike[at]?.isMeant ? alike[at].id : agreements.find(input)
-      if (same) return `${nameOf(block[at].line)} is here already, with the number ${same}. Change that record.`
-      return whosePapers(folder, namesakes, block[at].line)
+      if (same) return `${nameOf(line)} is here already, with the number ${same}. Change that record.`
+      return whosePapers(folder, namesakes, line)
     })
     const posted = read.filter((_, at) => !reasons[at])
     const bodies = posted.map((userInput) => ({ doctypeId: folder.id, txnId: 'create', userInput }))

@@ -7,7 +7,7 @@ import { linesOf, markOf } from './charges'
 import type { BilledMonth } from './contract-month'
 import { partiesOf } from './parties'
 import type { InvoiceQuestion } from './question'
-import { beganLater, beginningLater, isExpected, repricedSince, sitesOf, unbilledIn } from './unbilled'
+import { hadBegun, isExpected, notBegunIn, repricedSince, sitesOf, unbilledIn } from './unbilled'
 import { type Work, workDone, workExpected } from './work'
 
 export interface Bill {
@@ -56,16 +56,13 @@ export function billsOf(found: BilledMonth, duties: AllocationDuty[], question: 
       ? []
       : [
           ...groups.flatMap(({ own, known }) => (expected ? lackingIn(own, known) : unbilledIn(own, contract, known))),
-          ...(expected ? beginningLater(works.filter(isMeant), contract, found.timezone) : []),
+          ...(expected ? notBegunIn(works.filter(isMeant), found) : []),
         ],
   }
 
   /** An invoice for what people did lacks nothing that was only expected. */
   function lackingIn(works: Work[], known?: RecordOf<'invoices'>) {
-    if (!known || !isExpected(known)) return unbilledIn(works, contract)
-    const isTooEarly = beganLater(known)
-    const begun = works.filter((work) => !isTooEarly(work))
-    return unbilledIn(begun, contract, known)
+    return known && isExpected(known) ? unbilledIn(works.filter(hadBegun(known)), contract, known) : unbilledIn(works, contract)
   }
 
   /** One without any site stands for the whole contract. */

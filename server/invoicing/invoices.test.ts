@@ -227,6 +227,7 @@ describe.each(testEngines)('invoices on %s', (engine) => {
     const entered = { locationCode: 'Dock 4', designation: [supervisor], qty: 1, expectedAttendanceDays: 4 }
     await works.bill('06', { ...chosen, invContractItems: [entered] })
     expect(await days()).toEqual([4])
+    expect((await works.bill('06', chosen)).filter(({ err }) => err?.includes('Supervisor'))).toEqual([])
   })
 
   it('say when a line has come to apply earlier than they were made for, unless its rate has risen since', async () => {
@@ -595,6 +596,17 @@ describe.each(testEngines)('invoices on %s', (engine) => {
     await make(boss, 'invoices', { month: '07', year: '2026', invoiceType: 'taxInvoice' })
     const [{ attributes }] = await boss.list('invoices')
     expect(attributes.customFields).toMatchObject({ invoiceType: { id: 'taxInvoice' }, totalTaxesAmount: 0 })
+  })
+
+  it('have the type that a rule of the firm gives them', async () => {
+    const { boss, contract, bill, invoices } = await openBilledWorks(test, 'own-types')
+    const invoiceType = { id: 'invoiceType', label: 'Invoice Type', type: 'select', datasource: 'invoiceType', readonlyExpr: 'true' }
+    const ruled = { ...invoiceType, expr: 'invoiceType = {}; invoiceType.id = "billOfSupply"' }
+    const edits = { [`folders.folder.${boss.businessId}.invoices.customField.invoiceType`]: ruled }
+    await boss.post('/settings/applyTransaction', { txnId: 'edit', userInput: { edits, scope: 'business' } })
+    const id = await contract()
+    await bill('07', { contractId: [id], expectedAttendance: true })
+    expect(await invoices(id)).toMatchObject([{ invoiceType: { id: 'billOfSupply' }, totalTaxesAmount: expect.any(Number) }])
   })
 
   it('are taxed by the state of the only office, also where nobody has marked it as the head office', async () => {

@@ -4,7 +4,8 @@ import { grouped } from 'core/utils/vyx-utility/grouped'
 import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type LostDays, roundMoney, sumOf, writtenDays } from 'server/payroll'
 import { escalation, hasNewRates, hasRate, markOf } from './charges'
-import type { ContractItem, Work } from './work'
+import type { BilledMonth } from './contract-month'
+import { beginOf, type ContractItem, type Work } from './work'
 
 interface Line {
   description?: string | null
@@ -18,6 +19,11 @@ function linesWithSite(invoice: RecordOf<'invoices'>, contract: RecordOf<'contra
   if (idOf(customerId) !== idOf(valuesOf(contract).customerId)) return []
   return (invoiceItems ?? []).filter(({ locationCode }) => locationCode)
 }
+
+const isLineFor =
+  ({ locationCode, designation }: Work) =>
+  (line: ReturnType<typeof linesWithSite>[number]) =>
+    line.locationCode?.id === locationCode && line.designation?.[0]?.id === designation.id
 
 interface Billed {
   /** What it was before it went to another customer. */
@@ -37,11 +43,10 @@ export function sitesOf(invoice: RecordOf<'invoices'>, contract: RecordOf<'contr
 /** Work that no invoice holds, in sentences that say what to do about it. `known` is the invoice that was made before. */
 export function unbilledIn(works: Work[], contract: RecordOf<'contracts'>, known?: RecordOf<'invoices'>): string[] {
   const billed = known && linesWithSite(known, contract)
-  const lacks = ({ item, locationCode, designation }: Work) => {
+  const lacks = (work: Work) => {
+    const { item } = work
     if (!item || !hasRate(item, contract)) return `Contract ${contract.id} has no ${item ? 'rate' : 'line'} for`
-    const isBilled = (line: NonNullable<typeof billed>[number]) =>
-      line.locationCode?.id === locationCode && line.designation?.[0]?.id === designation.id
-    return billed?.length && !billed.some(isBilled) ? `Delete invoice ${numberOf(known!)} to have it made anew with` : undefined
+    return billed?.length && !billed.some(isLineFor(work)) ? `Delete invoice ${numberOf(known!)} to have it made anew with` : undefined
   }
   const places = grouped(works, (work) => {
     const lack = lacks(work)
@@ -56,9 +61,13 @@ export function unbilledIn(works: Work[], contract: RecordOf<'contracts'>, known
   })
 }
 
-/** Lines of the contract that apply from a later day. Others may stand for the same post, so the day tells which one is meant. */
-export function beginningLater(works: Work[], contract: RecordOf<'contracts'>, timezone: string): string[] {
-  const later = works.filter((work) => work.qty && !work.days && !hasNewRates(work))
+/**
+ * Lines of the contract that apply from a later day. Others may stand for the same post, so the day tells which one is meant. An invoice
+ * that was made before may hold these days all the same.
+ */
+export function notBegunIn(works: Work[], { contract, invoices, timezone }: BilledMonth): string[] {
+  const billed = invoices.flatMap((invoice) => linesWithSite(invoice, contract))
+  const later = works.filter((work) => work.qty && !work.days && !hasNewRates(work) && !billed.some(isLineFor(work)))
   const sentences = later.map(({ designation, locationCode, item }) => {
     const line = `The line of contract ${contract.id} for ${designation.name ?? designation.id} at ${locationCode}`
     const begins = formatBusinessDate(item!.from, 'dd-MM-yyyy', timezone)
@@ -93,34 +102,28 @@ export function outdated(
   return places.length ? `It has ${places.join(', ')}. Delete it and run again.` : undefined
 }
 
-/** The lines of the contract as they were when an invoice for what was expected was made. */
-const linesThen = (known: RecordOf<'invoices'>) => ((valuesOf(known).invContractItems ?? []) as ContractItem[]).map(termsOf)
-
-function termsOf(item: ContractItem) {
-  const [place, from = ''] = [placeOfMark(markOf(item)), item.from]
-  return { place, from, text: JSON.stringify([place, from, Boolean(item.oldRate || item.dailyOldRate)]) }
-}
+/** The lines of the contract for each post, as they were when an invoice for what was expected was made. */
+const linesThen = (known: RecordOf<'invoices'>) => grouped((valuesOf(known).invContractItems ?? []) as ContractItem[], postOf)
 
 /** Whether a line was corrected to apply earlier. A rise moves it to a later day. */
 function appliesEarlier(contract: RecordOf<'contracts'>, known: RecordOf<'invoices'>): boolean {
-  const [now, then] = [(valuesOf(contract).contractItems ?? []).map(termsOf), linesThen(known)]
-  const [textsNow, textsThen] = [now, then].map((lines) => new Set(lines.map(({ text }) => text)))
-  const changed = grouped(
-    now.filter(({ text }) => !textsThen.has(text)),
-    ({ place }) => place,
-  )
-  return then.some(({ place, from, text }) => !textsNow.has(text) && changed.get(place)?.some((line) => line.from <= from))
+  const present = grouped(valuesOf(contract).contractItems ?? [], postOf)
+  const without = (lines: ContractItem[], others: ContractItem[]) =>
+    lines.filter((line) => !others.some((other) => beginOf(other) === beginOf(line)))
+  return [...linesThen(known)].some(([post, then]) => {
+    const now = present.get(post) ?? []
+    const [gone, added] = [without(then, now), without(now, then)]
+    return gone.some((before) => added.some((line) => dayOf(line) <= dayOf(before)))
+  })
 }
 
 /** Tells work from before its post began. Once the rate has risen, the contract does not say any more when that was. */
-export function beganLater(known: RecordOf<'invoices'>): (work: Work) => boolean {
-  const then = grouped(linesThen(known), ({ place }) => place)
-  return ({ item, date }) => {
-    if (!item) return false
-    const { place, from } = termsOf(item)
-    return then.get(place)?.every((line) => line.from < from && new Date(line.from) > date) === true
-  }
+export function hadBegun(known: RecordOf<'invoices'>): (work: Work) => boolean {
+  const then = linesThen(known)
+  return ({ item, date }) => !item || !then.get(postOf(item))?.every((line) => dayOf(line) < dayOf(item) && new Date(dayOf(line)) > date)
 }
+
+const dayOf = ({ from }: ContractItem) => from ?? ''
 
 /** The days of work on some invoices. */
 export function daysOn(invoices: { invoiceItems?: (Line & { attendanceDays?: number | null })[] | null }[]): number {
@@ -129,6 +132,7 @@ export function daysOn(invoices: { invoiceItems?: (Line & { attendanceDays?: num
 }
 
 const placeOfMark = (mark: string) => JSON.stringify(JSON.parse(mark).slice(0, 3))
+const postOf = (item: ContractItem) => placeOfMark(markOf(item))
 
 /** Nothing where the invoices hold the present rates, or were written by hand. */
 export function repricedSince(invoices: RecordOf<'invoices'>[], works: Work[]): string | undefined {

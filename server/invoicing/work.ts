@@ -80,7 +80,7 @@ export function workExpected(
 }
 
 /** A rise names the old rate: people are there already. */
-const beginOf = ({ from, oldRate, dailyOldRate }: ContractItem) => (from && !oldRate && !dailyOldRate ? new Date(from).getTime() : 0)
+export const beginOf = ({ from, oldRate, dailyOldRate }: ContractItem) => (from && !oldRate && !dailyOldRate ? new Date(from).getTime() : 0)
 
 /** The hours of the shift as the customer has it now. */
 function hoursOf(contract: RecordOf<'contracts'>, item?: ContractItem): number {

@@ -14,7 +14,7 @@ const returns = {
   returnApprove: {
     folder: 'inventoryAdjustments',
     original: 'inventoryIssue',
-    originalName: 'issue',
+    originalLabel: 'Inventory Issue',
     status: 'issueStatus',
     moved: 'issued',
     given: 'issued',
@@ -23,7 +23,7 @@ const returns = {
   prApprove: {
     folder: 'purchase',
     original: 'purchaseOrder',
-    originalName: 'purchase order',
+    originalLabel: 'Purchase Order',
     status: 'orderStatus',
     moved: 'received',
     given: 'ordered',
@@ -66,11 +66,11 @@ export async function moveStock(txn: TxnRun): Promise<StoredRecord[]> {
 /** Nobody returns more than he got, also not in several returns. Each of them begins with all lines of the original. */
 async function refuseSurplus({ records, txnId }: TxnRun, firm: Firm): Promise<void> {
   if (!Object.hasOwn(returns, txnId)) return
-  const { folder, original, originalName, done, given, status, moved } = returns[txnId as keyof typeof returns]
+  const { folder, original, originalLabel, done, given, status, moved } = returns[txnId as keyof typeof returns]
   const originalOf = (document: StoredRecord) => idOf(valuesOf(document)[original]) as number | undefined
   // The form hides the lines of a return when its original is taken out, and sends them all the same.
   const unnamed = records.find((document) => originalOf(document) === undefined && quantitiesIn([document]).size)
-  if (unnamed) throw new Refusal(422, `Return ${unnamed.id} names no ${originalName}. Choose the one whose goods are returned.`)
+  if (unnamed) throw new Refusal(422, `Return ${unnamed.id} has no "${originalLabel}". Choose the one whose goods are returned.`)
   const originals = [...new Set(records.flatMap((document) => originalOf(document) ?? []))]
   const found = new Map((await firm.find(folder, rule`id containedIn ${originals}`)).map((document) => [document.id, document]))
   const back = grouped(await firm.find(folder, `${original} containedIn [${originals}] and returnStatus == "${done}"`), originalOf)

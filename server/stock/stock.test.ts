@@ -117,9 +117,9 @@ describe.each(testEngines)('documents about goods on %s', (engine) => {
     // Whoever takes the original out of the form sends the lines that came with it.
     const unnamed = await returned([[boots, 50]])
     await boss.apply('inventoryAdjustments', 'edit', unnamed, { inventoryIssue: [] })
-    expect(await approve(unnamed)).toMatch(/^422 Return \d+ names no issue/)
+    expect(await approve(unnamed)).toMatch(/^422 Return \d+ has no "Inventory Issue"/)
     await boss.apply('purchase', 'edit', back, { purchaseOrder: [] })
-    expect(await boss.apply('purchase', 'prApprove', back)).toMatch(/^422 Return \d+ names no purchase order/)
+    expect(await boss.apply('purchase', 'prApprove', back)).toMatch(/^422 Return \d+ has no "Purchase Order"/)
     expect(await product()).toEqual(before)
   })
 

@@ -1,5 +1,5 @@
--- Everybody who signed in could view quotations, also where a firm has copied their folder. Now administrators can there as well, unless
--- the firm has a rule of its own. The server knows the rule, and adds it when it starts.
+-- Only administrators view quotations, but copies that firms have made of this folder are still open to everybody who signs in. These get
+-- the same rule, unless a firm has its own. The server knows the rule, and adds it when it starts.
 with copies as (
   select owner_business_id, jsonb_agg(jsonb_build_array(entry_id, 'view', 'quotations')) as steps
   from applications.settings
