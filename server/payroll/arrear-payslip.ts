@@ -17,12 +17,12 @@ export function arrearPayslip(
   office: Office,
 ): Draft {
   const values = valuesOf(employee)
-  const places = parts.map(({ arrear, amounts }): InsuredWork => {
-    const { contractId, locationCode } = valuesOf(arrear)
-    const contract = contractId?.[0]?.attributes?.customFields
-    const site = valuesOf(firstPicked(contract?.customerId)).locationItems?.find((item) => item.locationCode === locationCode)
+  const places = parts.map(({ arrear, amounts, contract }): InsuredWork => {
+    const { locationCode } = valuesOf(arrear)
+    const terms = contract?.attributes?.customFields
+    const site = valuesOf(firstPicked(terms?.customerId)).locationItems?.find((item) => item.locationCode === locationCode)
     const district = valuesOf(firstPicked(site?.districtId)).districtCode as number | undefined
-    return { earned: amounts, fullMonth: {}, weight: 1, ...(contract ? { terms: contract, district } : office) }
+    return { earned: amounts, fullMonth: {}, weight: 1, ...(terms ? { terms, district } : office) }
   })
   const earned = addUp(places.map((place) => place.earned))
   const totalEarnings = totalOf(earned)
@@ -47,9 +47,9 @@ export function arrearPayslip(
   )
   const { deducted, notes } = deduct(totalEarnings, { pf: fund.pf, esi: insurance.esi })
   const [pfShares, esiShares] = [spread(deducted.pf, wages.parts), spread(deducted.esi, esiWages)]
-  const lines = parts.map(({ arrear, amounts }, index) => {
-    const { contractId, locationCode, designation = values.designation } = valuesOf(arrear)
-    const work = { contract: firstPicked(contractId), designation: designation?.[0], amounts: { ...amounts, locationCode } }
+  const lines = parts.map(({ arrear, amounts, contract }, index) => {
+    const { locationCode, designation = values.designation } = valuesOf(arrear)
+    const work = { contract, designation: designation?.[0], amounts: { ...amounts, locationCode } }
     return lineOf(work, { pf: pfShares[index], esi: esiShares[index] })
   })
   const amounts = { ...noAmounts, ...earned, ...fund, ...insurance, ...deducted }

@@ -2,7 +2,8 @@
  * Arrears that are paid with a month. Each is followed from payslip to payslip, so that in all people get what is entered, also when
  * somebody changes it after the first instalment.
  */
-import type { RecordOf, ValuesOf } from 'core/brxl/records'
+import type { RecordOf } from 'core/brxl/records'
+import { grouped } from 'core/utils/vyx-utility/grouped'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { slipsOf } from './history'
 import { roundMoney, sumOf } from './money'
@@ -18,7 +19,12 @@ type Amounts = { [Id in Head]?: number }
 /** The arrears of one earlier month that are paid now. */
 export interface DueArrears {
   month: PayMonth
-  parts: { arrear: RecordOf<'arrears'>; amounts: Amounts }[]
+  parts: {
+    arrear: RecordOf<'arrears'>
+    amounts: Amounts
+    /** As deep as others are read: the district of a site decides about its insurance. */
+    contract?: RecordOf<'contracts'>
+  }[]
 }
 
 interface Followed {
@@ -57,32 +63,46 @@ export function arrearsDue(arrears: RecordOf<'arrears'>[], history: RecordOf<'pa
   return [...due.values()]
 }
 
-/** What no payslip can put right. */
+/** What no payslip can put right, or nobody may expect. */
 export function doubtfulArrears(arrears: RecordOf<'arrears'>[], history: RecordOf<'payslips'>[], month: PayMonth): string[] {
   return follow(arrears, history, month).flatMap((followed) => {
-    const { earned, entered, next, paid } = followed
+    const { arrear, earned, entered, instalments, next, paid } = followed
     const title = `arrears of ${monthTitle(earned)}`
     if (isForgotten(followed)) {
       const begin = monthTitle(monthOfNumber(monthNumber(month) - next + 1))
-      return [`The ${title} were to be paid from ${begin} on, and never were. Run that month again, or let them start later.`]
+      const steps = 'Run that month again, let them start later, or delete them if they are settled.'
+      return [`The ${title} were to be paid from ${begin} on, and never were. ${steps}`]
     }
-    if (paid - totalOf(entered) < 1) return []
+    const rest = next > instalments ? totalOf(instalmentOf(followed)) : 0
+    if (rest) {
+      const steps = 'If they are settled, correct "Arrears" to what was paid, and run again.'
+      return [`${rest.toFixed(2)} of the ${title} are paid now, because less was paid in their time than is entered. ${steps}`]
+    }
+    if (paid - Math.max(totalOf(entered), 0) < 1) return []
+    if (!arrears.includes(arrear)) {
+      const steps = 'Enter in "Payroll Deductions" what was too much.'
+      return [`${paid.toFixed(2)} were paid of ${title} that are not entered any more. ${steps}`]
+    }
     const difference = `${paid.toFixed(2)} of the ${title} were paid, but ${totalOf(entered).toFixed(2)} are entered now`
-    return [`${difference}. Enter the difference in "Payroll Deductions", and what was paid in "Arrears".`]
+    return [`${difference}. Correct "Arrears" to what was paid, and enter the difference in "Payroll Deductions".`]
   })
 }
 
 /** Of which nothing was paid in its time. Somebody may have settled it in another way, so it is not paid by surprise. */
-const isForgotten = ({ entered, instalments, next, wasPaid }: Followed) => next > instalments && !wasPaid && totalOf(entered) > 0
+const isForgotten = ({ entered, instalments, next, wasPaid }: Followed) => next > instalments && !wasPaid && totalOf(entered) !== 0
+
+/** For so many months after their last instalment arrears are looked at: somebody may have changed them since. */
+export const monthsFollowed = 12
 
 function follow(arrears: RecordOf<'arrears'>[], history: RecordOf<'payslips'>[], month: PayMonth): Followed[] {
   const now = monthNumber(month)
   const payments = paymentsOf(arrears, history)
-  return arrears.flatMap((arrear) => {
+  return [...arrears, ...deletedArrears(arrears, payments, now)].flatMap((arrear) => {
     const values = valuesOf(arrear)
     const { arrearMonth, arrearYear, noOfInstallments } = values
     const next = now - monthIn(values) + 1
-    if (next < 1 || !arrearMonth || !arrearYear) return []
+    const instalments = Math.max(Math.round(noOfInstallments ?? 1), 1)
+    if (next < 1 || next > instalments + monthsFollowed || !arrearMonth || !arrearYear) return []
     const earned = { month: arrearMonth.id, year: arrearYear.id }
     const own = payments.filter(({ id }) => id === arrear.id)
     const others = own.filter(({ at, slip }) => at !== now || (keyOf(slip) !== arrearKey(earned) && reasonToKeep(slip)))
@@ -91,7 +111,7 @@ function follow(arrears: RecordOf<'arrears'>[], history: RecordOf<'payslips'>[],
       arrear,
       earned,
       entered: amountsBy((head) => values[head] ?? 0),
-      instalments: Math.max(Math.round(noOfInstallments ?? 1), 1),
+      instalments,
       next,
       paidBefore: amountsBy((head) => sumOf(before, ({ amounts }) => amounts[head] ?? 0)),
       paid: roundMoney(sumOf(others, ({ amounts }) => totalOf(amounts))),
@@ -108,38 +128,78 @@ interface Payment {
   slip: RecordOf<'payslips'>
 }
 
-/** An arrear payslip has a line for each arrear. Those of former versions don't name them, and paid what was entered for their month. */
+/** An arrear payslip has a line for each arrear. */
 function paymentsOf(arrears: RecordOf<'arrears'>[], history: RecordOf<'payslips'>[]): Payment[] {
   return slipsOf(history).flatMap(({ slip, values, at }) => {
     if (values.payslipType?.id !== 'arrear') return []
-    const ids = (slip.attributes.arrears as number[] | undefined) ?? paidFormerly(arrears, values, at)
+    const ids = paidBy(slip, at, arrears)
     return ids.length ? wageLines(values).map((line, index) => ({ id: ids[Math.min(index, ids.length - 1)], at, amounts: line, slip })) : []
   })
 }
 
-/** First those of which an instalment fell into the month. The others have been changed since. */
-function paidFormerly(arrears: RecordOf<'arrears'>[], { arrearMonth, arrearYear }: ValuesOf<'payslips'>, at: number): number[] {
-  const isDue = (arrear: RecordOf<'arrears'>) => {
-    const begins = monthIn(valuesOf(arrear))
-    return begins <= at && at < begins + Math.max(valuesOf(arrear).noOfInstallments ?? 1, 1)
-  }
-  return arrears
-    .filter((arrear) => valuesOf(arrear).arrearMonth?.id === arrearMonth?.id && valuesOf(arrear).arrearYear?.id === arrearYear?.id)
-    .sort((one, other) => Number(isDue(other)) - Number(isDue(one)))
-    .map(({ id }) => id)
+/** Whoever has deleted arrears and entered them again has been paid a part of them. */
+function paidBy(slip: RecordOf<'payslips'>, at: number, arrears: RecordOf<'arrears'>[]): number[] {
+  const ofMonth = arrears.filter((arrear) => earnedIn(arrear) === keyOf(slip))
+  const noted = slip.attributes.arrears as number[] | undefined
+  if (!noted) return paidFormerly(ofMonth, at)
+  const again = ofMonth.filter((arrear) => arrear.creationDate! > slip.creationDate! && monthIn(valuesOf(arrear)) <= at)
+  return noted.map((id) => {
+    if (arrears.some((arrear) => arrear.id === id)) return id
+    return (again.length > 1 ? again.shift() : again[0])?.id ?? deletedId(slip)
+  })
 }
 
-/** What is still owed is divided as the whole was. It never exceeds what is left of all that is entered. */
+/** All deleted arrears of a month are followed as one. */
+function deletedId(slip: RecordOf<'payslips'>): number {
+  const { arrearMonth, arrearYear } = valuesOf(slip)
+  return -monthIn({ month: arrearMonth, year: arrearYear })
+}
+
+/** The month that it makes good, as `keyOf` names it. */
+function earnedIn(arrear: RecordOf<'arrears'>): string {
+  const { arrearMonth, arrearYear } = valuesOf(arrear)
+  return arrearKey({ month: arrearMonth?.id, year: arrearYear?.id })
+}
+
+/** Payslips of former versions don't name the arrears. First come those of which an instalment fell into the month; the others have been changed since. */
+function paidFormerly(ofMonth: RecordOf<'arrears'>[], at: number): number[] {
+  const isDue = (arrear: RecordOf<'arrears'>) => {
+    const begins = monthIn(valuesOf(arrear))
+    return begins <= at && at < begins + (valuesOf(arrear).noOfInstallments ?? 0)
+  }
+  return ofMonth.toSorted((one, other) => Number(isDue(other)) - Number(isDue(one))).map(({ id }) => id)
+}
+
+/**
+ * Of which he has got something the month before, and that are entered for nobody any more, or for somebody else. Of older ones most were
+ * paid to the end and then deleted to tidy up.
+ */
+function deletedArrears(arrears: RecordOf<'arrears'>[], payments: Payment[], now: number): RecordOf<'arrears'>[] {
+  const lost = payments.filter(({ id }) => !arrears.some((arrear) => arrear.id === id)).sort((a, b) => a.at - b.at)
+  const recent = [...grouped(lost, ({ id }) => id)].filter(([, own]) => own.some(({ at }) => at === now - 1))
+  return recent.map(([id, [{ slip }]]) => {
+    const { arrearMonth, arrearYear, month, year } = valuesOf(slip)
+    return { ...slip, id, attributes: { customFields: { arrearMonth, arrearYear, month, year } } }
+  })
+}
+
+/**
+ * What is still owed is divided as the whole was. It never exceeds what is left of all that is entered. Who was paid too much of a head
+ * gets less of the others, and an amount below zero that somebody has entered counts as it is.
+ */
 function instalmentOf({ entered, instalments, next, paidBefore, paid }: Followed): Amounts {
-  let left = Math.max(roundMoney(totalOf(entered) - paid), 0)
-  return amountsBy((head) => {
+  const due = amountsBy((head) => {
     const whole = entered[head] ?? 0
     const owed = whole - (paidBefore[head] ?? 0)
     const plannedUpTo = (count: number) => roundHead(head, (whole * count) / instalments)
     const [before, after] = [plannedUpTo(next - 1), plannedUpTo(next)]
-    const due = next < instalments && whole ? (owed * (after - before)) / (whole - before) : owed
-    const amount = Math.min(Math.max(roundHead(head, due), 0), left)
-    left = roundMoney(left - amount)
+    const amount = next < instalments && whole ? (owed * (after - before)) / (whole - before) : owed
+    return whole < 0 ? Math.min(amount, 0) : Math.max(amount, 0)
+  })
+  let left = Math.max(totalOf(entered) - paid, 0) - sumOf([...arrearHeads], (head) => Math.min(due[head] ?? 0, 0))
+  return amountsBy((head) => {
+    const amount = Math.min(due[head] ?? 0, left)
+    left = roundMoney(left - Math.max(amount, 0))
     return amount
   })
 }

@@ -3,8 +3,7 @@
 import type { RecordOf } from 'core/brxl/records'
 import { formatBusinessDate } from 'core/utils/vyx-template/business-date'
 import { vyxUtility } from 'core/utils/vyx-utility'
-import { grouped } from 'core/utils/vyx-utility/grouped'
-import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
+import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { toldApart } from 'core/utils/vyx-utility/told-apart'
 import { shortRecord } from 'server/records/short-record'
 import { Refusal } from 'server/refusal'
@@ -12,7 +11,8 @@ import { blocks, type InFirm, notMade, type Outcome, RunLost, resultOf, runInFir
 import { type Firm, rule } from 'server/txns/firm'
 import type { StreamedRun } from 'server/txns/txn-run'
 import { storeSheets } from './attendance-sheets'
-import { bonusMonth } from './history'
+import { allocatedIn } from './deployment'
+import { laterBonuses } from './history'
 import { stillAllocated } from './left-out'
 import { nameOf } from './names'
 import { monthNumber, monthOfNumber, monthTitle, type PayMonth } from './pay-month'
@@ -37,6 +37,7 @@ export function generatePayroll(run: StreamedRun): AsyncIterable<unknown> {
         month,
         rulesOf: await readPayRules(firm, system.doctypes, folder.args),
         office: await readOffice(firm),
+        paydays: await readPaydays(firm, month),
         timezone: firm.timezone,
         groups: new Map(),
       },
@@ -77,6 +78,7 @@ interface PayTerms {
   month: PayMonth
   rulesOf: (month: PayMonth) => PayRules
   office: Office
+  paydays: Payday[]
   timezone: string
   /** The salary groups by which people were paid. */
   groups: Map<number, RecordOf<'salarystructuregroups'>>
@@ -108,7 +110,7 @@ async function readOffice({ businessRow, find }: Firm): Promise<Office> {
 /** All of them together, or where that fails each on his own: one failure never stops the others. */
 async function payBlock(inFirm: InFirm, terms: PayTerms, group: PayeeGroup, ids: number[]): Promise<Map<number, Stored>> {
   const results = new Map(ids.map((id) => [id, compute(terms, group, id)]))
-  const store = (some: number[]) => inFirm((firm) => storeBlock(firm, terms.month, group, some, results))
+  const store = (some: number[]) => inFirm((firm) => storeBlock(firm, terms, group, some, results))
   try {
     return await store(ids)
   } catch (failure) {
@@ -149,7 +151,7 @@ const titleOf = ({ payees }: PayeeGroup, id: number) => (payees.has(id) ? nameOf
 
 async function storeBlock(
   firm: Firm,
-  month: PayMonth,
+  { month, paydays }: PayTerms,
   group: PayeeGroup,
   ids: number[],
   results: Map<number, Result>,
@@ -164,12 +166,11 @@ async function storeBlock(
     stored.set(id, Array.isArray(kept) ? await storePayslips(firm, payees.get(id)!, kept, present) : kept)
     const err = unpaid.get(id)
     if (err) stored.get(id)!.outcomes.push({ title: titleOf(group, id), status: payees.get(id)?.duty ? 'Paid in part' : 'Not made', err })
-    for (const reason of toCheck.get(id) ?? [])
+    const late = paydays.filter(({ policy, isOver }) => isOver(id) && hasChangedBonus(policy, result, present))
+    const reasons = late.map(({ title }) => `The bonus of ${monthTitle(month)} belongs to ${title}. Run that month again.`)
+    for (const reason of [...(toCheck.get(id) ?? []), ...reasons])
       stored.get(id)!.outcomes.push({ title: titleOf(group, id), status: 'To check', err: reason })
   }
-  const own = new Map(ids.map((id) => [id, results.get(id)!]))
-  for (const [id, err] of await lateBonuses(firm, month, own, payslips))
-    stored.get(id)!.outcomes.push({ title: titleOf(group, id), status: 'To check', err })
   await storeSheets(
     firm,
     month,
@@ -179,35 +180,35 @@ async function storeBlock(
   return stored
 }
 
-/** The bonus of some months is paid with a later one. Where that was paid before, nobody has on a payslip what has changed since. */
-async function lateBonuses(
-  firm: Firm,
-  month: PayMonth,
-  results: Map<number, Result>,
-  payslips: Map<number | undefined, RecordOf<'payslips'>[]>,
-): Promise<Map<number, string>> {
-  const changed = [...results].flatMap(([id, result]) =>
-    changedBonuses(result, payslips.get(id)).map((policy) => ({ id, at: monthNumber(bonusMonth(policy, month)) })),
-  )
-  const late = new Map<number, string>()
-  for (const [at, own] of grouped(changed, (bonus) => bonus.at)) {
-    if (at === monthNumber(month)) continue
-    const payday = monthOfNumber(at)
-    const people = own.map(({ id }) => id)
-    const inMonth = rule`payslipType != "arrear" and month == ${payday.month} and year == ${payday.year}`
-    for (const payslip of await firm.findPicking('payslips', 'employeeId', people, inMonth)) {
-      const id = idOf(valuesOf(payslip).employeeId) as number
-      late.set(id, `The bonus of ${monthTitle(month)} belongs to ${monthTitle(payday)}. Run that month again.`)
-    }
-  }
-  return late
+/** A later month, with which the bonus of this one is paid. */
+interface Payday {
+  policy: string
+  title: string
+  /** Whether he has been paid for it, or is not there any more. Nobody has on a payslip then what changes in this month. */
+  isOver: (employee: number) => boolean
 }
 
-/** The policies by which somebody has earned another bonus than his payslip said before. */
-function changedBonuses(result: Result, present: RecordOf<'payslips'>[] = []): string[] {
+async function readPaydays(firm: Firm, month: PayMonth): Promise<Payday[]> {
+  const paydays: Payday[] = []
+  for (const [policy, payday] of laterBonuses(month)) {
+    const paid = await firm.findIds(
+      'payslips',
+      rule`payslipType != "arrear" and month == ${payday.month} and year == ${payday.year}`,
+      'employeeId',
+    )
+    if (!paid.length) continue
+    const onDuty = new Set(await firm.findIds('allocation', allocatedIn(payday), 'employeeId'))
+    for (const id of paid) onDuty.delete(id)
+    paydays.push({ policy, title: monthTitle(payday), isOver: (id) => !onDuty.has(id) })
+  }
+  return paydays
+}
+
+/** Whether he has earned another bonus than his payslip said before. */
+function hasChangedBonus(policy: string, result: Result, present: RecordOf<'payslips'>[] = []): boolean {
   const known = present.find((payslip) => keyOf(payslip) === 'regular')
-  if (!Array.isArray(result) || (known && reasonToKeep(known))) return []
-  const before = (known?.attributes.bonusEarned ?? {}) as Record<string, number>
-  const now = result.find(({ bonusEarned }) => bonusEarned)?.bonusEarned ?? {}
-  return Object.keys({ ...before, ...now }).filter((policy) => Math.abs((now[policy] ?? 0) - (before[policy] ?? 0)) >= 1)
+  if (!Array.isArray(result) || (known && reasonToKeep(known))) return false
+  const before = (known?.attributes.bonusEarned as Record<string, number> | undefined)?.[policy] ?? 0
+  const now = result.find(({ bonusEarned }) => bonusEarned)?.bonusEarned?.[policy] ?? 0
+  return Math.abs(now - before) >= 1
 }

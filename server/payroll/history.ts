@@ -40,10 +40,12 @@ export function periodicBonus(works: Work[], history: RecordOf<'payslips'>[], mo
   return { paid, bonusEarned }
 }
 
-/** The month with which the bonus of this one is paid: the next in which there is any, or this one itself. */
-export function bonusMonth(policy: string, month: PayMonth): PayMonth {
+/** The later months with which a bonus of this one is paid, by its policy. */
+export function laterBonuses(month: PayMonth): [policy: string, payday: PayMonth][] {
   const year = Array.from({ length: 12 }, (_, later) => monthOfNumber(monthNumber(month) + later))
-  return year.find((each) => bonusMonths[policy].months.includes(each.month))!
+  return Object.entries(bonusMonths)
+    .filter(([, { months }]) => !months.includes(month.month))
+    .map(([policy, { months }]) => [policy, year.find((each) => months.includes(each.month))!])
 }
 
 /** For how many months, this one included, a bonus may be paid in it. None in most months. */

@@ -3,7 +3,7 @@ import type { RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type Firm, rule } from 'server/txns/firm'
-import { arrearsDue, doubtfulArrears } from './arrears'
+import { arrearsDue, type DueArrears, doubtfulArrears, monthsFollowed } from './arrears'
 import { allocatedIn, readDeployment, readStaff } from './deployment'
 import { type Duty, dutiesOf } from './duty'
 import { monthsOfBonus } from './history'
@@ -19,7 +19,6 @@ import { latestStructure } from './salary'
 export async function findPayees(firm: Firm, month: PayMonth, { employeeIds, contractIds }: Choice): Promise<number[]> {
   const inMonth = rule`month == ${month.month} and year == ${month.year}`
   const under = contractIds ? rule` and some(contractSalaryItems, [item], item.contractId containedIn ${contractIds})` : ''
-  const arrears = await followArrears(firm, month, contractIds ? rule`contractId containedIn ${contractIds}` : 'true')
   const found = contractIds
     ? [await firm.findIds('allocation', `${allocatedIn(month)} and ${rule`contractId containedIn ${contractIds}`}`, 'employeeId')]
     : [
@@ -28,10 +27,15 @@ export async function findPayees(firm: Firm, month: PayMonth, { employeeIds, con
         await findSalaried(firm, month),
         await firm.findIds('reimbursements', inMonth, 'employeeId'),
       ]
-  found.push(arrears.filter(({ isDue, doubts }) => isDue || doubts.length).map(({ employeeId }) => employeeId))
   found.push(await firm.findIds('payslips', inMonth + under, 'employeeId'), await findLeavers(firm, month, under))
+  const known = new Set(found.flat())
+  const underContract = contractIds ? rule` and contractId containedIn ${contractIds}` : ''
+  const withArrears = await firm.findIds('arrears', followedIn(month) + underContract, 'employeeId')
   const chosen = employeeIds && new Set(employeeIds)
-  return [...new Set(found.flat())].filter((id) => !chosen || chosen.has(id)).sort((a, b) => a - b)
+  const isChosen = (id: number) => !chosen || chosen.has(id)
+  const others = withArrears.filter((id) => !known.has(id) && isChosen(id))
+  for (const [id, { due, doubts }] of await followArrears(firm, month, others)) if (due.length || doubts.length) known.add(id)
+  return [...known].filter(isChosen).sort((a, b) => a - b)
 }
 
 /** Who was paid in earlier months whose bonus is due now, and is on duty nowhere any more. */
@@ -65,31 +69,34 @@ function employedIn(month: PayMonth): string {
 /** Counts the months of records like `monthNumber`, from 1 on. */
 const monthOfRecord = 'number(year.id) * 12 + number(month.id)'
 
-/** Arrears that have begun. For a year after their last instalment they are looked at: somebody may have changed them since. */
+/** Arrears that have begun and may still have to be paid, or to be told of. */
 function followedIn(month: PayMonth): string {
   const now = monthNumber(month) + 1
-  const first = now - 12
+  const first = now - monthsFollowed
   return `${monthOfRecord} <= ${now} and (${monthOfRecord} >= ${first} or ${monthOfRecord} + noOfInstallments > ${first})`
 }
 
 interface FollowedArrears {
-  employeeId: number
-  arrears: RecordOf<'arrears'>[]
-  isDue: boolean
+  due: DueArrears[]
   /** What the run has to tell about them. */
   doubts: string[]
+  /** What was entered to make good this month in others. */
+  madeGood: number
 }
 
-async function followArrears(firm: Firm, month: PayMonth, meant: string): Promise<FollowedArrears[]> {
-  const followed = byEmployee(await readArrears(firm, `${followedIn(month)} and ${meant}`))
-  const people = [...followed.keys()]
-  if (!people.length) return []
+async function followArrears(firm: Firm, month: PayMonth, people: number[]): Promise<Map<number, FollowedArrears>> {
+  if (!people.length) return new Map()
+  const entered = byEmployee(await firm.find('arrears', rule`employeeId containedIn ${people}`))
   const paid = byEmployee(await firm.findPicking('payslips', 'employeeId', people, 'payslipType == "arrear"'))
-  return [...followed].map(([employeeId, arrears]) => {
-    const history = paid.get(employeeId) ?? []
-    const isDue = arrearsDue(arrears, history, month).length > 0
-    return { employeeId, arrears, isDue, doubts: doubtfulArrears(arrears, history, month) }
-  })
+  const isForMonth = (arrear: RecordOf<'arrears'>) =>
+    valuesOf(arrear).arrearMonth?.id === month.month && valuesOf(arrear).arrearYear?.id === month.year
+  return new Map(
+    people.map((id) => {
+      const [arrears, history] = [entered.get(id) ?? [], paid.get(id) ?? []]
+      const madeGood = sumOf(arrears.filter(isForMonth), (arrear) => totalOf(valuesOf(arrear)))
+      return [id, { due: arrearsDue(arrears, history, month), doubts: doubtfulArrears(arrears, history, month), madeGood }]
+    }),
+  )
 }
 
 export interface PayeeGroup extends LeftOut {
@@ -125,17 +132,14 @@ export async function readPayees(firm: Firm, month: PayMonth, ids: number[]): Pr
     (employee) => !isGuard(employee) && isEmployedIn(deployment, employee) && latestStructure(structures.get(employee.id) ?? [], month),
   )
   const loans = byEmployee(await firm.find('advance', people))
-  const followed = await followArrears(firm, month, people)
-  const arrears = new Map(followed.flatMap(({ employeeId, arrears, isDue }) => (isDue ? [[employeeId, arrears]] : [])))
-  const forMonth = rule`arrearMonth == ${month.month} and arrearYear == ${month.year}`
-  const madeGood = byEmployee(await firm.find('arrears', `${people} and ${forMonth}`))
+  const arrears = await followArrears(firm, month, ids)
+  const due = new Map([...arrears].flatMap(([id, followed]) => (followed.due.length ? [[id, followed.due]] : [])))
+  await addContracts(firm, [...due.values()].flat())
   const deductions = byEmployee(await firm.find('deductions', inMonth))
   const reimbursements = byEmployee(await firm.find('reimbursements', inMonth))
-  const history = byEmployee(await readHistory(firm, month, ids, loans, arrears))
+  const history = byEmployee(await readHistory(firm, month, ids, loans, due))
   const leftOut = await findLeftOut(firm, deployment, { employees, duties: allocated, guards, salaried })
-  for (const { employeeId, doubts } of followed) {
-    leftOut.toCheck.set(employeeId, [...(leftOut.toCheck.get(employeeId) ?? []), ...doubts])
-  }
+  for (const [id, { doubts }] of arrears) leftOut.toCheck.set(id, [...(leftOut.toCheck.get(id) ?? []), ...doubts])
 
   return {
     duties: [...duties.values()],
@@ -148,8 +152,8 @@ export async function readPayees(firm: Firm, month: PayMonth, ids: number[]): Pr
           duty: duties.get(id),
           structures: structures.get(id) ?? [],
           loans: loans.get(id) ?? [],
-          arrears: arrears.get(id) ?? [],
-          madeGood: sumOf(madeGood.get(id) ?? [], (arrear) => totalOf(valuesOf(arrear))),
+          arrears: due.get(id) ?? [],
+          madeGood: arrears.get(id)?.madeGood ?? 0,
           deductions: deductions.get(id) ?? [],
           reimbursements: reimbursements.get(id) ?? [],
           history: history.get(id) ?? [],
@@ -168,17 +172,12 @@ export async function readPayees(firm: Firm, month: PayMonth, ids: number[]): Pr
 
 const isGuard = (employee: RecordOf<'employees'>) => valuesOf(employee).groups?.includes('guards') ?? false
 
-/** With their contracts as deep as others are read: the district of a site decides about its insurance. */
-async function readArrears(firm: Firm, meant: string): Promise<RecordOf<'arrears'>[]> {
-  const arrears = await firm.find('arrears', meant)
-  const ids = arrears.flatMap((arrear) => valuesOf(arrear).contractId?.map(({ id }) => id) ?? [])
+async function addContracts(firm: Firm, due: DueArrears[]): Promise<void> {
+  const parts = due.flatMap((each) => each.parts)
+  const contractOf = ({ arrear }: DueArrears['parts'][number]) => firstPicked(valuesOf(arrear).contractId)
+  const ids = parts.flatMap((part) => contractOf(part)?.id ?? [])
   const contracts = ids.length ? await firm.find('contracts', rule`id containedIn ${ids}`) : []
-  const known = new Map(contracts.map((contract) => [contract.id, contract]))
-  return arrears.map((arrear) => {
-    const { customFields } = arrear.attributes
-    const contractId = customFields.contractId?.map((contract) => known.get(contract.id) ?? contract)
-    return { ...arrear, attributes: { ...arrear.attributes, customFields: { ...customFields, contractId } } }
-  })
+  for (const part of parts) part.contract = contracts.find(({ id }) => id === contractOf(part)?.id) ?? contractOf(part)
 }
 
 type ByEmployee<Row> = Map<number, Row[]>
@@ -189,12 +188,12 @@ async function readHistory(
   month: PayMonth,
   ids: number[],
   loans: ByEmployee<RecordOf<'advance'>>,
-  arrears: ByEmployee<RecordOf<'arrears'>>,
+  arrears: ByEmployee<DueArrears>,
 ): Promise<RecordOf<'payslips'>[]> {
   const people = monthsOfBonus(month) ? ids : [...new Set([...loans.keys(), ...arrears.keys()])]
   if (!people.length) return []
   const begun = [...loans.values()].flat().map((loan) => Number(valuesOf(loan).year?.id))
-  const madeGood = [...arrears.values()].flat().map((arrear) => Number(valuesOf(arrear).arrearYear?.id))
+  const madeGood = [...arrears.values()].flat().map((due) => Number(due.month.year))
   const first = Math.min(Number(month.year) - 1, ...[...begun, ...madeGood].filter(Boolean))
   const last = Number(month.year) + 1
   const years = Array.from({ length: last - first + 1 }, (_, index) => String(first + index))

@@ -298,6 +298,17 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     expect(await works.payslip(guard, '06', { year: '2027' })).toMatchObject({ bonus: 2998.8 })
     await works.attend(guard, '2027-05-12', { attendanceType: 'A' })
     expect(await run('05')).toContainEqual({ title: 'Bonus Late', status: 'To check', err })
+
+    const gone = await works.hire('Gone Before June')
+    await works.allocate(gone, '2027-05-01', '2027-05-31')
+    await make(works.boss, 'salarystructure', {
+      employeeId: [gone],
+      month: '04',
+      year: '2026',
+      basicSalary: 12000,
+      bonusPolicy: 'quarterly',
+    })
+    expect(await works.pay('05', '2027', { employeeId: [gone] })).toContainEqual({ title: 'Gone Before June', status: 'To check', err })
   })
 
   it('never takes more than was earned, and says what is still owed', async () => {
@@ -353,9 +364,11 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     expect(paid).toEqual(amounts)
   })
 
-  const toDeduct = 'Enter the difference in "Payroll Deductions", and what was paid in "Arrears".'
+  const late =
+    '2000.00 of the arrears of May 2026 are paid now, because less was paid in their time than is entered. If they are settled, correct "Arrears" to what was paid, and run again.'
+  const toDeduct = 'Correct "Arrears" to what was paid, and enter the difference in "Payroll Deductions".'
   it.each([
-    ['fewer instalments', { noOfInstallments: 1 }, [1000, 2000]],
+    ['fewer instalments', { noOfInstallments: 1 }, [1000, 2000], late],
     ['another number of them', { noOfInstallments: 2 }, [1000, 2000]],
     ['more', { conveyance: 6000 }, [1000, 2500, 2500]],
     ['less', { conveyance: 2000 }, [1000, 500, 500]],
@@ -378,7 +391,46 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     for (const month of ['10', '11', '10', '12']) said.push(...(await works.pay(month, '2026', chosen)).map((row) => row.err))
     const paid = await Promise.all(['09', '10', '11', '12'].map(slips))
     expect(paid.flat().map(({ attributes }: any) => attributes.customFields.totalEarnings)).toEqual(amounts)
-    expect([...new Set(said)]).toEqual([err])
+    expect([...new Set(said.filter(Boolean))]).toEqual(err ? [err] : [])
+  })
+
+  it('follows arrears that are deleted and entered again, and says who was paid those of somebody else', async () => {
+    const { boss } = works
+    const [wrong, right] = [await works.hire('Arrears Wrong'), await works.hire('Arrears Right')]
+    const values = { arrearMonth: '05', arrearYear: '2026', month: '09', year: '2026', noOfInstallments: 3, conveyance: 3000 }
+    const enter = (more: object) => make(boss, 'arrears', { ...values, employeeId: [wrong], ...more })
+    const told = async (month: string) => {
+      const rows = await works.pay(month, '2026', { employeeId: [wrong, right] })
+      return rows.flatMap(({ err }) => err || [])
+    }
+    const paid = async (month: string) => {
+      const slips = await boss.list('payslips', {
+        attributes: { customFields: { arrearMonth: '05', arrearYear: '2026', month, year: '2026' } },
+      })
+      const own = slips.map(({ attributes: { customFields } }: any) => [customFields.employeeId[0].id, customFields.totalEarnings])
+      return own.filter(([id]: number[]) => [wrong, right].includes(id))
+    }
+    await works.allocate(wrong, '2026-09-01')
+    const first = await enter({})
+    await told('09')
+    await boss.apply('arrears', 'delete', first)
+    const again = await enter({})
+    expect(await told('10')).toEqual([])
+    expect(await paid('10')).toEqual([[wrong, 1000]])
+
+    await boss.apply('arrears', 'edit', again, { employeeId: [right] })
+    const steps = 'Enter in "Payroll Deductions" what was too much.'
+    expect(await told('11')).toEqual([`2000.00 were paid of arrears of May 2026 that are not entered any more. ${steps}`])
+    expect(await told('12')).toEqual([])
+    await enter({ conveyance: 2000 })
+    expect(await told('11')).toEqual([])
+    expect(await paid('11')).toEqual([[right, 3000]])
+  })
+
+  it('pays a month in which somebody has entered arrears for nobody', async () => {
+    const before = await works.pay('01', '2025')
+    await make(works.boss, 'arrears', { arrearMonth: '05', arrearYear: '2024', month: '01', year: '2025', conveyance: 300 })
+    expect(await works.pay('01', '2025')).toEqual(before)
   })
 
   it('names arrears that were entered when their month was paid already, and pays them by that month', async () => {
@@ -389,7 +441,7 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     const begin = { arrearMonth: '05', arrearYear: '2026', month: '09', year: '2026' }
     await make(works.boss, 'arrears', { employeeId: [guard], ...begin, conveyance: 300 })
     const err =
-      'The arrears of May 2026 were to be paid from September 2026 on, and never were. Run that month again, or let them start later.'
+      'The arrears of May 2026 were to be paid from September 2026 on, and never were. Run that month again, let them start later, or delete them if they are settled.'
     expect(await run('10')).toContainEqual({ title: 'Arrears Too Late', status: 'To check', err })
     expect(await run('09')).toContainEqual({ title: 'Arrears Too Late, arrears of May 2026', status: 'Created' })
     expect(await run('10')).toEqual([{ title: 'Arrears Too Late', status: 'Updated' }])

@@ -1,6 +1,7 @@
 /** What regular and arrear payslips share. */
 import type { FieldsOf, RecordOf, ValuesOf } from 'core/brxl/records'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
+import type { DueArrears } from './arrears'
 import type { Duty } from './duty'
 import type { Terms } from './insurance'
 import { roundMoney } from './money'
@@ -17,7 +18,7 @@ export interface Payee {
   duty?: Duty
   structures: RecordOf<'salarystructure'>[]
   loans: RecordOf<'advance'>[]
-  arrears: RecordOf<'arrears'>[]
+  arrears: DueArrears[]
   /** The arrears that were entered for this month, to be paid in others. */
   madeGood: number
   deductions: RecordOf<'deductions'>[]

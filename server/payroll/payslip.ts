@@ -2,7 +2,6 @@
 import type { ValuesOf } from 'core/brxl/records'
 import { firstPicked, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { arrearPayslip } from './arrear-payslip'
-import { arrearsDue } from './arrears'
 import { periodicBonus, repaidBy } from './history'
 import { addUp, type InsuredWork, pfWages, providentFund, stateInsurance } from './insurance'
 import { loanDue } from './loans'
@@ -17,7 +16,7 @@ import { wholeLines } from './wage-lines'
 /** One regular payslip, and one for each month of which arrears are paid. None where nothing is due. */
 export function payslipsOf(payee: Payee, month: PayMonth, rulesOf: (month: PayMonth) => PayRules, office: Office): Draft[] {
   const isPaid = payee.duty || payee.reimbursements.length > 0 || periodicBonus([], payee.history, month).paid > 0
-  const arrears = arrearsDue(payee.arrears, payee.history, month).map((due) => arrearPayslip(payee, due, month, rulesOf(due.month), office))
+  const arrears = payee.arrears.map((due) => arrearPayslip(payee, due, month, rulesOf(due.month), office))
   return [...(isPaid ? [regularPayslip(payee, rulesOf(month), office)] : []), ...arrears]
 }
 
