@@ -11,15 +11,14 @@ import { blocks, type InFirm, notMade, type Outcome, RunLost, resultOf, runInFir
 import { type Firm, rule } from 'server/txns/firm'
 import type { StreamedRun } from 'server/txns/txn-run'
 import { storeSheets } from './attendance-sheets'
-import { allocatedIn } from './deployment'
-import { laterBonuses } from './history'
+import { lateBonuses, type Payday, readPaydays } from './late-bonuses'
 import { stillAllocated } from './left-out'
 import { nameOf } from './names'
 import { monthNumber, monthOfNumber, monthTitle, type PayMonth } from './pay-month'
 import { type PayRules, readPayRules } from './pay-rules'
 import { findPayees, type PayeeGroup, readPayees } from './payees'
 import { payslipsOf } from './payslip'
-import { type Draft, keyOf, type Office, reasonToKeep } from './payslip-parts'
+import type { Draft, Office } from './payslip-parts'
 import { payrollQuestion } from './question'
 import { readPayslips, type Stored, storePayslips } from './store-payslips'
 
@@ -159,6 +158,11 @@ async function storeBlock(
   const stored = new Map<number, Stored>()
   const { payees, duties, unpaid, toCheck } = group
   const payslips = await readPayslips(firm, month, ids)
+  const bonuses = ids.map((id) => {
+    const result = results.get(id)!
+    return { id, drafts: Array.isArray(result) ? result : undefined, present: payslips.get(id) }
+  })
+  const late = await lateBonuses(firm, month, paydays, bonuses)
   for (const id of ids) {
     const result = results.get(id)!
     const present = payslips.get(id)
@@ -166,10 +170,8 @@ async function storeBlock(
     stored.set(id, Array.isArray(kept) ? await storePayslips(firm, payees.get(id)!, kept, present) : kept)
     const err = unpaid.get(id)
     if (err) stored.get(id)!.outcomes.push({ title: titleOf(group, id), status: payees.get(id)?.duty ? 'Paid in part' : 'Not made', err })
-    const late = paydays.filter(({ policy, isOver }) => isOver(id) && hasChangedBonus(policy, result, present))
-    const reasons = late.map(({ title }) => `The bonus of ${monthTitle(month)} belongs to ${title}. Run that month again.`)
-    for (const reason of [...(toCheck.get(id) ?? []), ...reasons])
-      stored.get(id)!.outcomes.push({ title: titleOf(group, id), status: 'To check', err: reason })
+    for (const reason of [...(toCheck.get(id) ?? []), late.get(id)])
+      if (reason) stored.get(id)!.outcomes.push({ title: titleOf(group, id), status: 'To check', err: reason })
   }
   await storeSheets(
     firm,
@@ -178,37 +180,4 @@ async function storeBlock(
     duties.filter(({ employee }) => ids.includes(employee.id)),
   )
   return stored
-}
-
-/** A later month, with which the bonus of this one is paid. */
-interface Payday {
-  policy: string
-  title: string
-  /** Whether he has been paid for it, or is not there any more. Nobody has on a payslip then what changes in this month. */
-  isOver: (employee: number) => boolean
-}
-
-async function readPaydays(firm: Firm, month: PayMonth): Promise<Payday[]> {
-  const paydays: Payday[] = []
-  for (const [policy, payday] of laterBonuses(month)) {
-    const paid = await firm.findIds(
-      'payslips',
-      rule`payslipType != "arrear" and month == ${payday.month} and year == ${payday.year}`,
-      'employeeId',
-    )
-    if (!paid.length) continue
-    const onDuty = new Set(await firm.findIds('allocation', allocatedIn(payday), 'employeeId'))
-    for (const id of paid) onDuty.delete(id)
-    paydays.push({ policy, title: monthTitle(payday), isOver: (id) => !onDuty.has(id) })
-  }
-  return paydays
-}
-
-/** Whether he has earned another bonus than his payslip said before. */
-function hasChangedBonus(policy: string, result: Result, present: RecordOf<'payslips'>[] = []): boolean {
-  const known = present.find((payslip) => keyOf(payslip) === 'regular')
-  if (!Array.isArray(result) || (known && reasonToKeep(known))) return false
-  const before = (known?.attributes.bonusEarned as Record<string, number> | undefined)?.[policy] ?? 0
-  const now = result.find(({ bonusEarned }) => bonusEarned)?.bonusEarned?.[policy] ?? 0
-  return Math.abs(now - before) >= 1
 }

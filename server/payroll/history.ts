@@ -25,20 +25,28 @@ const bonusMonths: Record<string, { months: string[]; length: number }> = {
   yearly: { months: ['03'], length: 12 },
 }
 
+/** By its policy, or of earlier months by `earnedIn`. */
+type Bonuses = Record<string, number>
+
+export const earnedIn = (month: number, policy: string) => `${policy} ${month}`
+
+/** `bonusPaid` tells which earlier months it holds, where the month pays a bonus at all. */
 export function periodicBonus(works: Work[], history: RecordOf<'payslips'>[], month: PayMonth) {
-  const bonusEarned: Record<string, number> = {}
+  const bonusEarned: Bonuses = {}
   for (const { amounts, ownBonus } of works) {
     const policy = amounts.bonusPolicy?.id ?? ''
     if (policy in bonusMonths) bonusEarned[policy] = roundMoney((bonusEarned[policy] ?? 0) + ownBonus)
   }
   const due = Object.entries(bonusMonths).filter(([, { months }]) => months.includes(month.month))
-  const paid = sumOf(due, ([policy, { length }]) => {
+  const earlier = due.flatMap(([policy, { length }]) => {
     const since = regularSlips(history).filter(({ at }) => at < monthNumber(month) && at > monthNumber(month) - length)
-    const earlier = sumOf(since, ({ slip }) => (slip.attributes.bonusEarned as Record<string, number> | undefined)?.[policy] ?? 0)
-    return earlier + (bonusEarned[policy] ?? 0)
+    return since.map(({ slip, at }): [string, number] => [earnedIn(at, policy), bonusesOf(slip).bonusEarned?.[policy] ?? 0])
   })
-  return { paid, bonusEarned }
+  const paid = sumOf(earlier, ([, amount]) => amount) + sumOf(due, ([policy]) => bonusEarned[policy] ?? 0)
+  return { paid, bonusEarned, bonusPaid: due.length ? Object.fromEntries(earlier.filter(([, amount]) => amount)) : undefined }
 }
+
+export const bonusesOf = (payslip?: RecordOf<'payslips'>) => (payslip?.attributes ?? {}) as { bonusEarned?: Bonuses; bonusPaid?: Bonuses }
 
 /** The later months with which a bonus of this one is paid, by its policy. */
 export function laterBonuses(month: PayMonth): [policy: string, payday: PayMonth][] {

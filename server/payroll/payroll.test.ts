@@ -292,10 +292,11 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     const run = (month: string) => works.pay(month, '2027', { employeeId: [guard] })
     for (const month of ['04', '06']) await run(month)
     const err = 'The bonus of May 2027 belongs to June 2027. Run that month again.'
-    expect(await run('05')).toContainEqual({ title: 'Bonus Late', status: 'To check', err })
-    expect(await run('05')).toEqual([{ title: 'Bonus Late', status: 'Updated' }])
+    // The first answer may be lost.
+    for (const _ of ['first', 'second']) expect(await run('05')).toContainEqual({ title: 'Bonus Late', status: 'To check', err })
     await run('06')
     expect(await works.payslip(guard, '06', { year: '2027' })).toMatchObject({ bonus: 2998.8 })
+    expect(await run('05')).toEqual([{ title: 'Bonus Late', status: 'Updated' }])
     await works.attend(guard, '2027-05-12', { attendanceType: 'A' })
     expect(await run('05')).toContainEqual({ title: 'Bonus Late', status: 'To check', err })
 
@@ -439,12 +440,14 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     const run = (month: string) => works.pay(month, '2026', { employeeId: [guard] })
     await run('09')
     const begin = { arrearMonth: '05', arrearYear: '2026', month: '09', year: '2026' }
-    await make(works.boss, 'arrears', { employeeId: [guard], ...begin, conveyance: 300 })
+    const arrear = await make(works.boss, 'arrears', { employeeId: [guard], ...begin, conveyance: 300 })
     const err =
       'The arrears of May 2026 were to be paid from September 2026 on, and never were. Run that month again, let them start later, or delete them if they are settled.'
     expect(await run('10')).toContainEqual({ title: 'Arrears Too Late', status: 'To check', err })
     expect(await run('09')).toContainEqual({ title: 'Arrears Too Late, arrears of May 2026', status: 'Created' })
     expect(await run('10')).toEqual([{ title: 'Arrears Too Late', status: 'Updated' }])
+    await works.boss.apply('arrears', 'delete', arrear)
+    expect(await run('09')).toContainEqual({ title: 'Arrears Too Late, arrears of May 2026', status: 'Nothing to pay, deleted' })
   })
 
   it('leaves alone what people approved or corrected, and takes back what nobody is due any more', async () => {

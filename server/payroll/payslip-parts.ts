@@ -41,6 +41,8 @@ export interface Draft {
   arrears?: number[]
   /** The bonus that was earned and is paid in a later month, by its policy. */
   bonusEarned?: Record<string, number>
+  /** The bonus of earlier months that is paid with this one, by its policy and month. */
+  bonusPaid?: Record<string, number>
   /** What could not be deducted, because the pay is too small. */
   notes: string[]
   /** The salary groups that it was computed by. */

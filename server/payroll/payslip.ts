@@ -27,7 +27,7 @@ function regularPayslip(payee: Payee, rules: PayRules, office: Office): Draft {
   const [main] = works.toSorted((a, b) => b.attendanceDays - a.attendanceDays)
 
   const places = works.map((work) => insuredWork(work, office))
-  const { bonusEarned, ...extra } = extraPay(payee, works, rules.month)
+  const { bonusEarned, bonusPaid, ...extra } = extraPay(payee, works, rules.month)
   const earned = addUp([...places.map((place) => place.earned), extra])
   const totalEarnings = totalOf(earned)
 
@@ -69,6 +69,7 @@ function regularPayslip(payee: Payee, rules: PayRules, office: Office): Draft {
     notes,
     groups: works.flatMap(({ group }) => group ?? []),
     bonusEarned,
+    bonusPaid,
     values: {
       ...amounts,
       ...rules.month,
@@ -92,8 +93,8 @@ function regularPayslip(payee: Payee, rules: PayRules, office: Office): Draft {
 /** Reimbursements, and a bonus that was earned over several months. */
 function extraPay({ reimbursements, history }: Payee, works: Work[], month: PayMonth) {
   const sum = (...ids: ('bonus' | 'lta' | 'otherIncome')[]) => sumOf(reimbursements, (each) => sumOf(ids, (id) => valuesOf(each)[id] ?? 0))
-  const { paid, bonusEarned } = periodicBonus(works, history, month)
-  return { bonus: sum('bonus') + paid, otherIncome: sum('lta', 'otherIncome'), bonusEarned }
+  const { paid, ...bonuses } = periodicBonus(works, history, month)
+  return { bonus: sum('bonus') + paid, otherIncome: sum('lta', 'otherIncome'), ...bonuses }
 }
 
 function insuredWork({ contract, item, site, fullMonth, amounts, attendanceDays }: Work, office: Office): InsuredWork {

@@ -37,7 +37,7 @@ export async function storePayslips(
   const stored: Stored = { outcomes: [], records: [] }
   const left = new Map(present.map((payslip) => [keyOf(payslip), payslip]))
   for (const draft of drafts) {
-    const title = draft.arrearOf ? `${nameOf(employee)}, arrears of ${monthTitle(draft.arrearOf)}` : nameOf(employee)
+    const title = titleOf(nameOf(employee), draft.arrearOf)
     const key = draft.arrearOf ? arrearKey(draft.arrearOf) : 'regular'
     const known = left.get(key)
     left.delete(key)
@@ -49,7 +49,7 @@ export async function storePayslips(
   }
   for (const payslip of left.values()) {
     const kept = reasonToKeep(payslip)
-    const title = payslip.name || nameOf(employee)
+    const title = titleOf(payslip.name || nameOf(employee), arrearOf(payslip))
     if (isOfFormerTime(payslip, employee, firm.timezone)) {
       const err = 'By "Date of Joining" he came later. Delete it if he was not here before.'
       stored.outcomes.push({ title, status: kept ?? 'Unchanged', err })
@@ -59,6 +59,14 @@ export async function storePayslips(
     if (!kept) await firm.remove('payslips', [payslip])
   }
   return stored
+}
+
+/** "Ravi, arrears of May 2026", beside the payslip of the month itself. */
+const titleOf = (name: string, earned?: PayMonth) => (earned ? `${name}, arrears of ${monthTitle(earned)}` : name)
+
+function arrearOf(payslip: RecordOf<'payslips'>): PayMonth | undefined {
+  const { payslipType, arrearMonth, arrearYear } = valuesOf(payslip)
+  return payslipType?.id === 'arrear' && arrearMonth && arrearYear ? { month: arrearMonth.id, year: arrearYear.id } : undefined
 }
 
 /** Who has left and come back has a new date of joining, and was paid for months before it. */
@@ -83,13 +91,13 @@ const withNotes = (status: string, notes: string[]) => (notes.length ? `${status
 async function storeDraft(
   firm: Firm,
   employee: RecordOf<'employees'>,
-  { values, bonusEarned = {}, arrears }: Draft,
+  { values, bonusEarned = {}, bonusPaid, arrears }: Draft,
   known?: RecordOf<'payslips'>,
 ): Promise<RecordOf<'payslips'>[]> {
   const name = nameOf(employee)
-  const computed = fingerprint({ name, values, bonusEarned, arrears })
+  const computed = fingerprint({ name, values, bonusEarned, bonusPaid, arrears })
   if (known?.attributes.computed === computed) return []
-  const given = { name, attributes: { computed, bonusEarned, arrears } }
+  const given = { name, attributes: { computed, bonusEarned, bonusPaid, arrears } }
   return known ? firm.edit('payslips', [known], values, given) : [await firm.create('payslips', values, given)]
 }
 
