@@ -35,9 +35,9 @@ export function loanDue(loans: RecordOf<'advance'>[], repaid: Map<number, number
   const open = all.filter(({ begins }) => begins <= now)
   const months = [...repaid].sort(([a], [b]) => a - b)
   for (const [at, amount] of months) if (at < now) repay(open, amount, at)
-  // Who is paid late for a month may have repaid the rest in the months after it.
+  // Who is paid late for a month may have repaid the rest in the months after it. What these took for newer loans is not part of it.
   const left = all.map((loan) => ({ ...loan }))
-  for (const [at, amount] of months) if (at > now) repay(left, amount, at)
+  for (const [at, amount] of months) if (at > now) repay(left.toReversed(), amount, at)
   const owedIn = (loans: OpenLoan[]) => sumOf(loans, ({ owed }) => Math.max(owed, 0))
   const due = roundMoney(Math.min(sumOf(open, instalment), owedIn(left.filter(({ begins }) => begins <= now))))
   return { due, later: roundMoney(owedIn(open) - due), unplanned: roundMoney(owedIn(open.filter(({ emi }) => emi <= 0))) }
@@ -45,7 +45,7 @@ export function loanDue(loans: RecordOf<'advance'>[], repaid: Map<number, number
 
 const instalment = ({ emi, owed }: OpenLoan) => Math.max(Math.min(emi, owed), 0)
 
-/** First each loan gets its instalment, the oldest first. What is left over goes to the oldest. */
+/** First each loan gets its instalment, in this order. What is left over goes to the first. */
 function repay(loans: OpenLoan[], amount: number, month: number) {
   let left = amount
   const begun = loans.filter(({ begins }) => begins <= month)

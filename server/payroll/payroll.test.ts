@@ -279,6 +279,20 @@ describe.each(testEngines)('payroll on %s', (engine) => {
     expect(await Promise.all(taken)).toEqual([2000, 1000, 2000, 0])
   })
 
+  it('takes back the same when a month is run again after one in which another loan has begun', async () => {
+    const debtor = await works.hire('Borrows Again')
+    await works.allocate(debtor, '2026-11-01')
+    const first = { month: '11', year: '2026', advance: 5000, emi: 3000 }
+    for (const loan of [first, { month: '01', year: '2027', advance: 3000, emi: 500 }])
+      await works.boss.apply('advance', 'create', null, { employeeId: [debtor], ...loan })
+    const taken = async (month: string, year: string) => {
+      await works.pay(month, year, { employeeId: [debtor] })
+      return (await works.payslip(debtor, month, { year })).advance
+    }
+    expect([await taken('11', '2026'), await taken('12', '2026'), await taken('01', '2027')]).toEqual([3000, 2000, 500])
+    expect(await taken('12', '2026')).toBe(2000)
+  })
+
   it('says where the bonus of a month is missing that is paid after the one it is paid with', async () => {
     const guard = await works.hire('Bonus Late')
     await works.allocate(guard, '2027-04-01')
