@@ -3,7 +3,7 @@ import type { RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { slipsOf } from './history'
-import { monthIn } from './pay-month'
+import { earnedMonth, monthIn } from './pay-month'
 import { arrearKey, keyOf } from './payslip-parts'
 import { wageLines } from './wage-lines'
 
@@ -26,7 +26,7 @@ export function paymentsOf(arrears: RecordOf<'arrears'>[], history: RecordOf<'pa
 
 /** Whoever has deleted arrears and entered them again has been paid a part of them. */
 function paidBy(slip: RecordOf<'payslips'>, at: number, arrears: RecordOf<'arrears'>[]): number[] {
-  const ofMonth = arrears.filter((arrear) => earnedIn(arrear) === keyOf(slip))
+  const ofMonth = arrears.filter((arrear) => arrearKey(earnedMonth(valuesOf(arrear))) === keyOf(slip))
   const noted = slip.attributes.arrears as number[] | undefined
   if (!noted) return paidFormerly(ofMonth, at)
   const again = ofMonth.filter((arrear) => arrear.creationDate! > slip.creationDate! && monthIn(valuesOf(arrear)) <= at)
@@ -40,12 +40,6 @@ function paidBy(slip: RecordOf<'payslips'>, at: number, arrears: RecordOf<'arrea
 function deletedId(slip: RecordOf<'payslips'>): number {
   const { arrearMonth, arrearYear } = valuesOf(slip)
   return -monthIn({ month: arrearMonth, year: arrearYear })
-}
-
-/** The month that it makes good, as `keyOf` names it. */
-function earnedIn(arrear: RecordOf<'arrears'>): string {
-  const { arrearMonth, arrearYear } = valuesOf(arrear)
-  return arrearKey({ month: arrearMonth?.id, year: arrearYear?.id })
 }
 
 /**

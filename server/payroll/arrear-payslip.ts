@@ -5,7 +5,7 @@ import { addUp, type InsuredWork, pfWages, providentFund, stateInsurance } from 
 import { spread, sumOf } from './money'
 import { monthNumber, type PayMonth } from './pay-month'
 import type { PayRules } from './pay-rules'
-import { type Draft, deduct, lineOf, noAmounts, type Office, type Payee, totalOf } from './payslip-parts'
+import { arrearKey, type Draft, deduct, keyOf, lineOf, noAmounts, type Office, type Payee, totalOf } from './payslip-parts'
 import { wholeLines } from './wage-lines'
 
 /** Insured by the rules of the month that it makes good, within what the payslips for that month have left of the limits. */
@@ -29,10 +29,7 @@ export function arrearPayslip(
 
   const at = monthNumber(arrearOf)
   const regular = regularSlips(history).find((slip) => slip.at === at)?.values
-  const before = slipsOf(history).filter(
-    ({ values: { payslipType, arrearMonth, arrearYear }, at: paidIn }) =>
-      payslipType?.id === 'arrear' && paidIn < monthNumber(month) && arrearMonth?.id === arrearOf.month && arrearYear?.id === arrearOf.year,
-  )
+  const before = slipsOf(history).filter(({ slip, at: paidIn }) => paidIn < monthNumber(month) && keyOf(slip) === arrearKey(arrearOf))
   const used = (id: 'epsSalary' | 'esiSalary') => (regular?.[id] ?? 0) + sumOf(before, ({ values: slip }) => slip[id] ?? 0)
   // Who earned too much for the insurance in that month is not insured for what he gets later either.
   const wasInsured = !regular?.totalEarnings || Boolean(regular.esiSalary)

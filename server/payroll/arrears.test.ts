@@ -1,6 +1,6 @@
 import type { RecordOf } from 'core/brxl/records'
 import { expect, it } from 'vitest'
-import { arrearsDue } from './arrears'
+import { arrearsWith } from './arrears'
 
 const choice = (id: string) => ({ id })
 const record = <Row>(id: number, customFields: object) => ({ id, attributes: { customFields } }) as Row
@@ -32,6 +32,6 @@ it.each([
   ['knows that none were paid without instalments', [arrear(1, '09', 0, 500), arrear(2, '09', 3, 300)], [payslip('09', 100)], [[2, 100]]],
   ['still takes back what is entered below zero', [arrear(1, '09', 3, -300, { washing: 900 })], [payslip('09', -100)], [[1, -100]]],
 ])('%s after payslips of a former version', (_, arrears, history, expected) => {
-  const due = arrearsDue(arrears, history, { month: '10', year: '2026' })
+  const { due } = arrearsWith({ month: '10', year: '2026' }, arrears, history)
   expect(due.flatMap(({ parts }) => parts.map((part) => [part.arrear.id, part.amounts.conveyance]))).toEqual(expected)
 })

@@ -6,7 +6,7 @@ import type { RecordOf } from 'core/brxl/records'
 import { valuesOf } from 'core/utils/vyx-utility/record-values'
 import { deletedArrears, paymentsOf } from './arrear-payments'
 import { roundMoney, sumOf } from './money'
-import { monthIn, monthNumber, monthOfNumber, monthTitle, type PayMonth } from './pay-month'
+import { earnedMonth, monthIn, monthNumber, monthOfNumber, monthTitle, type PayMonth } from './pay-month'
 import { arrearKey, keyOf, reasonToKeep } from './payslip-parts'
 import { heads } from './salary'
 
@@ -27,6 +27,7 @@ export interface DueArrears {
 
 interface Followed {
   arrear: RecordOf<'arrears'>
+  isDeleted: boolean
   /** The month that it makes good. */
   earned: PayMonth
   entered: Amounts
@@ -48,9 +49,15 @@ const roundHead = (head: Head, amount: number) => roundMoney(amount, head === 'b
 const amountsBy = (amountOf: (head: Head) => number): Amounts =>
   Object.fromEntries(arrearHeads.map((head) => [head, roundHead(head, amountOf(head))]))
 
-export function arrearsDue(arrears: RecordOf<'arrears'>[], history: RecordOf<'payslips'>[], month: PayMonth): DueArrears[] {
+/** What somebody gets of his arrears with a month, and what the run has to tell about them. */
+export function arrearsWith(month: PayMonth, arrears: RecordOf<'arrears'>[], history: RecordOf<'payslips'>[]) {
+  const all = follow(arrears, history, month)
+  return { due: dueOf(all), doubts: all.flatMap((followed) => doubtAbout(followed, month) ?? []) }
+}
+
+function dueOf(all: Followed[]): DueArrears[] {
   const due = new Map<number, DueArrears>()
-  for (const followed of follow(arrears, history, month)) {
+  for (const followed of all) {
     const amounts = isForgotten(followed) ? {} : instalmentOf(followed)
     if (!totalOf(amounts)) continue
     const { arrear, earned } = followed
@@ -62,28 +69,26 @@ export function arrearsDue(arrears: RecordOf<'arrears'>[], history: RecordOf<'pa
 }
 
 /** What no payslip can put right, or nobody may expect. */
-export function doubtfulArrears(arrears: RecordOf<'arrears'>[], history: RecordOf<'payslips'>[], month: PayMonth): string[] {
-  return follow(arrears, history, month).flatMap((followed) => {
-    const { arrear, earned, entered, instalments, next, paid } = followed
-    const title = `arrears of ${monthTitle(earned)}`
-    if (isForgotten(followed)) {
-      const begin = monthTitle(monthOfNumber(monthNumber(month) - next + 1))
-      const steps = 'Run that month again, let them start later, or delete them if they are settled.'
-      return [`The ${title} were to be paid from ${begin} on, and never were. ${steps}`]
-    }
-    const rest = next > instalments ? totalOf(instalmentOf(followed)) : 0
-    if (rest) {
-      const steps = 'If they are settled, correct "Arrears" to what was paid, and run again.'
-      return [`${rest.toFixed(2)} of the ${title} are paid now, because less was paid in their time than is entered. ${steps}`]
-    }
-    if (paid - Math.max(totalOf(entered), 0) < 1) return []
-    if (!arrears.includes(arrear)) {
-      const steps = 'Enter in "Payroll Deductions" what was too much.'
-      return [`${paid.toFixed(2)} were paid of ${title} that are not entered any more. ${steps}`]
-    }
-    const difference = `${paid.toFixed(2)} of the ${title} were paid, but ${totalOf(entered).toFixed(2)} are entered now`
-    return [`${difference}. Correct "Arrears" to what was paid, and enter the difference in "Payroll Deductions".`]
-  })
+function doubtAbout(followed: Followed, month: PayMonth): string | undefined {
+  const { isDeleted, earned, entered, instalments, next, paid } = followed
+  const title = `arrears of ${monthTitle(earned)}`
+  if (isForgotten(followed)) {
+    const begin = monthTitle(monthOfNumber(monthNumber(month) - next + 1))
+    const steps = 'Run that month again, let them start later, or delete them if they are settled.'
+    return `The ${title} were to be paid from ${begin} on, and never were. ${steps}`
+  }
+  const rest = next > instalments ? totalOf(instalmentOf(followed)) : 0
+  if (rest) {
+    const steps = 'If they are settled, correct "Arrears" to what was paid, and run again.'
+    return `${rest.toFixed(2)} of the ${title} are paid now, because less was paid in their time than is entered. ${steps}`
+  }
+  if (paid - Math.max(totalOf(entered), 0) < 1) return undefined
+  if (isDeleted) {
+    const steps = 'Enter in "Payroll Deductions" what was too much.'
+    return `${paid.toFixed(2)} were paid of ${title} that are not entered any more. ${steps}`
+  }
+  const difference = `${paid.toFixed(2)} of the ${title} were paid, but ${totalOf(entered).toFixed(2)} are entered now`
+  return `${difference}. Correct "Arrears" to what was paid, and enter the difference in "Payroll Deductions".`
 }
 
 /** Of which nothing was paid in its time. Somebody may have settled it in another way, so it is not paid by surprise. */
@@ -97,16 +102,16 @@ function follow(arrears: RecordOf<'arrears'>[], history: RecordOf<'payslips'>[],
   const payments = paymentsOf(arrears, history)
   return [...arrears, ...deletedArrears(arrears, payments, now)].flatMap((arrear) => {
     const values = valuesOf(arrear)
-    const { arrearMonth, arrearYear, noOfInstallments } = values
+    const earned = earnedMonth(values)
     const next = now - monthIn(values) + 1
-    const instalments = Math.max(Math.round(noOfInstallments ?? 1), 1)
-    if (next < 1 || next > instalments + monthsFollowed || !arrearMonth || !arrearYear) return []
-    const earned = { month: arrearMonth.id, year: arrearYear.id }
+    const instalments = Math.max(Math.round(values.noOfInstallments ?? 1), 1)
+    if (!earned || next < 1 || next > instalments + monthsFollowed) return []
     const own = payments.filter(({ id }) => id === arrear.id)
     const others = own.filter(({ at, slip }) => at !== now || (keyOf(slip) !== arrearKey(earned) && reasonToKeep(slip)))
     const before = others.filter(({ at }) => at <= now)
     return {
       arrear,
+      isDeleted: !arrears.includes(arrear),
       earned,
       entered: amountsBy((head) => values[head] ?? 0),
       instalments,

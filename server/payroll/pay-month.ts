@@ -26,6 +26,11 @@ export const monthNumber = ({ month, year }: { month: string; year: string }) =>
 export const monthIn = ({ month, year }: { month?: { id: string }; year?: { id: string } }) =>
   monthNumber({ month: month?.id ?? '01', year: year?.id ?? '0' })
 
+/** The earlier month that arrears, or a payslip of them, make good. */
+export function earnedMonth({ arrearMonth, arrearYear }: { arrearMonth?: { id: PayMonth['month'] }; arrearYear?: { id: string } }) {
+  return arrearMonth && arrearYear ? { month: arrearMonth.id, year: arrearYear.id } : undefined
+}
+
 export function monthOfNumber(number: number): PayMonth {
   return { month: String((number % 12) + 1).padStart(2, '0') as Options['month'], year: String(Math.floor(number / 12)) }
 }

@@ -3,15 +3,15 @@ import type { RecordOf } from 'core/brxl/records'
 import { grouped } from 'core/utils/vyx-utility/grouped'
 import { firstPicked, idOf, valuesOf } from 'core/utils/vyx-utility/record-values'
 import { type Firm, rule } from 'server/txns/firm'
-import { arrearsDue, type DueArrears, doubtfulArrears, monthsFollowed } from './arrears'
+import { arrearsWith, type DueArrears, monthsFollowed } from './arrears'
 import { allocatedIn, readDeployment, readStaff } from './deployment'
 import { type Duty, dutiesOf } from './duty'
 import { monthsOfBonus } from './history'
 import { employeeOf, findLeftOut, isEmployedIn, type LeftOut } from './left-out'
 import { sumOf } from './money'
 import { nameOf } from './names'
-import { daysOf, monthNumber, monthOfNumber, type PayMonth } from './pay-month'
-import { type Payee, totalOf } from './payslip-parts'
+import { daysOf, earnedMonth, monthNumber, monthOfNumber, type PayMonth } from './pay-month'
+import { arrearKey, type Payee, totalOf } from './payslip-parts'
 import type { Choice } from './question'
 import { latestStructure } from './salary'
 
@@ -76,10 +76,7 @@ function followedIn(month: PayMonth): string {
   return `${monthOfRecord} <= ${now} and (${monthOfRecord} >= ${first} or ${monthOfRecord} + noOfInstallments > ${first})`
 }
 
-interface FollowedArrears {
-  due: DueArrears[]
-  /** What the run has to tell about them. */
-  doubts: string[]
+interface FollowedArrears extends ReturnType<typeof arrearsWith> {
   /** What was entered to make good this month in others. */
   madeGood: number
 }
@@ -88,13 +85,12 @@ async function followArrears(firm: Firm, month: PayMonth, people: number[]): Pro
   if (!people.length) return new Map()
   const entered = byEmployee(await firm.find('arrears', rule`employeeId containedIn ${people}`))
   const paid = byEmployee(await firm.findPicking('payslips', 'employeeId', people, 'payslipType == "arrear"'))
-  const isForMonth = (arrear: RecordOf<'arrears'>) =>
-    valuesOf(arrear).arrearMonth?.id === month.month && valuesOf(arrear).arrearYear?.id === month.year
+  const isForMonth = (arrear: RecordOf<'arrears'>) => arrearKey(earnedMonth(valuesOf(arrear))) === arrearKey(month)
   return new Map(
     people.map((id) => {
-      const [arrears, history] = [entered.get(id) ?? [], paid.get(id) ?? []]
+      const arrears = entered.get(id) ?? []
       const madeGood = sumOf(arrears.filter(isForMonth), (arrear) => totalOf(valuesOf(arrear)))
-      return [id, { due: arrearsDue(arrears, history, month), doubts: doubtfulArrears(arrears, history, month), madeGood }]
+      return [id, { ...arrearsWith(month, arrears, paid.get(id) ?? []), madeGood }]
     }),
   )
 }

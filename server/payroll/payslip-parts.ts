@@ -5,7 +5,7 @@ import type { DueArrears } from './arrears'
 import type { Duty } from './duty'
 import type { Terms } from './insurance'
 import { roundMoney } from './money'
-import type { PayMonth } from './pay-month'
+import { earnedMonth, type PayMonth } from './pay-month'
 import type { SalaryLine } from './pay-rules'
 import { earningHeads, earningsOf, heads, type Work } from './salary'
 
@@ -91,12 +91,12 @@ export function lineOf({ amounts, contract, designation }: Pick<Work, 'amounts' 
   }
 }
 
-export const arrearKey = ({ month, year }: Partial<PayMonth>) => `${month}/${year}`
+export const arrearKey = (earned?: PayMonth) => `${earned?.month}/${earned?.year}`
 
 /** Tells the payslips of one month apart. Those of arrears go by the month that they make good. */
 export function keyOf(payslip: RecordOf<'payslips'>): string {
-  const { payslipType, arrearMonth, arrearYear } = valuesOf(payslip)
-  return payslipType?.id === 'arrear' ? arrearKey({ month: arrearMonth?.id, year: arrearYear?.id }) : 'regular'
+  const values = valuesOf(payslip)
+  return values.payslipType?.id === 'arrear' ? arrearKey(earnedMonth(values)) : 'regular'
 }
 
 /** Only what a run has made and nobody has touched since carries its mark. */

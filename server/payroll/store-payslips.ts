@@ -10,7 +10,7 @@ import type { TxnRun } from 'server/txns/txn-run'
 import { fingerprint } from './fingerprint'
 import { roundMoney } from './money'
 import { nameOf } from './names'
-import { monthTitle, type PayMonth } from './pay-month'
+import { earnedMonth, monthTitle, type PayMonth } from './pay-month'
 import { arrearKey, type Draft, keyOf, type Payee, reasonToKeep, totalOf } from './payslip-parts'
 import { isBeforeJoining } from './unemployed-days'
 import { amountsOf, storedLines, wholeLines } from './wage-lines'
@@ -49,7 +49,7 @@ export async function storePayslips(
   }
   for (const payslip of left.values()) {
     const kept = reasonToKeep(payslip)
-    const title = titleOf(payslip.name || nameOf(employee), arrearOf(payslip))
+    const title = titleOf(payslip.name || nameOf(employee), keyOf(payslip) === 'regular' ? undefined : earnedMonth(valuesOf(payslip)))
     if (isOfFormerTime(payslip, employee, firm.timezone)) {
       const err = 'By "Date of Joining" he came later. Delete it if he was not here before.'
       stored.outcomes.push({ title, status: kept ?? 'Unchanged', err })
@@ -63,11 +63,6 @@ export async function storePayslips(
 
 /** "Ravi, arrears of May 2026", beside the payslip of the month itself. */
 const titleOf = (name: string, earned?: PayMonth) => (earned ? `${name}, arrears of ${monthTitle(earned)}` : name)
-
-function arrearOf(payslip: RecordOf<'payslips'>): PayMonth | undefined {
-  const { payslipType, arrearMonth, arrearYear } = valuesOf(payslip)
-  return payslipType?.id === 'arrear' && arrearMonth && arrearYear ? { month: arrearMonth.id, year: arrearYear.id } : undefined
-}
 
 /** Who has left and come back has a new date of joining, and was paid for months before it. */
 function isOfFormerTime(payslip: RecordOf<'payslips'>, employee: RecordOf<'employees'>, timezone: string): boolean {

@@ -2,7 +2,7 @@
 import type { ValuesOf } from 'core/brxl/records'
 import { firstPicked, linesOf } from 'core/utils/vyx-utility/record-values'
 import { roundMoney, spread, sumOf } from './money'
-import { monthTitle } from './pay-month'
+import { earnedMonth, monthTitle } from './pay-month'
 import type { SalaryLine } from './pay-rules'
 import { earningHeads, earningsOf } from './salary'
 
@@ -42,9 +42,9 @@ export function wholeLines<Line extends { [Id in Head]?: number }>(payslip: { [I
 }
 
 /** "Guard arrears of July 2026", beside the line of the month itself. */
-function namedAsArrears({ payslipType, arrearMonth, arrearYear }: ValuesOf<'payslips'>, line: SalaryLine): SalaryLine {
-  if (payslipType?.id !== 'arrear' || !arrearMonth || !arrearYear) return line
-  const month = monthTitle({ month: arrearMonth.id, year: arrearYear.id })
-  const name = `${firstPicked(line.designation)?.name ?? ''} arrears of ${month}`.trim()
+function namedAsArrears(payslip: ValuesOf<'payslips'>, line: SalaryLine): SalaryLine {
+  const earned = earnedMonth(payslip)
+  if (payslip.payslipType?.id !== 'arrear' || !earned) return line
+  const name = `${firstPicked(line.designation)?.name ?? ''} arrears of ${monthTitle(earned)}`.trim()
   return { ...line, designation: [{ id: 0, name, attributes: { customFields: {} } }] }
 }

@@ -19,6 +19,8 @@ const alwaysSent = new Set(['id', 'type', 'name', 'txnDate', 'creationDate', 'la
 /** What the server notes for its next run. It tells whom an invoice was for before somebody corrected it. */
 const neverSent = new Set(['billedItems', 'firstParties'])
 
+const withoutNotes = (attributes: object) => Object.fromEntries(Object.entries(attributes).filter(([key]) => !neverSent.has(key)))
+
 /** Makes answers for one caller. `mayView` may be known already, from the query that found the record. */
 export function createAnswers(doctypes: VyxDoctypes, { args, id: listed }: Folder, records: Records) {
   const rights = new Map<string, { mayView: (record: StoredRecord) => boolean; inRow: Allowed; inPick: Allowed }>()
@@ -57,8 +59,7 @@ export function createAnswers(doctypes: VyxDoctypes, { args, id: listed }: Folde
   function keepAllowed(record: StoredRecord, { folder }: Origin, allowed: Allowed): StoredRecord {
     const isAllowed = (id: string) => allowed === 'all' || allowed.has(id)
     const { attributes, createdBy, ...own } = record
-    const { customFields = {}, ...noted } = attributes ?? {}
-    const others = Object.fromEntries(Object.entries(noted).filter(([key]) => !neverSent.has(key)))
+    const { customFields = {}, ...others } = attributes ?? {}
     const kept = Object.fromEntries(Object.entries(own).filter(([key]) => alwaysSent.has(key) || isAllowed(key))) as StoredRecord
     const values = Object.fromEntries(Object.entries(customFields).filter(([id]) => isAllowed(id)))
     const customer = args.shared ? idOf(customFields.customerId) : undefined
@@ -69,7 +70,11 @@ export function createAnswers(doctypes: VyxDoctypes, { args, id: listed }: Folde
       if (field.type !== 'recordset') values[id] = answerPicked(value, customer)
       else if (field.recordDef?.some(pickedFolder)) values[id] = (value as object[]).map(answerLine)
     }
-    return { ...kept, createdBy: createdBy?.map(answerOnce), attributes: { ...(allowed === 'all' && others), customFields: values } }
+    return {
+      ...kept,
+      createdBy: createdBy?.map(answerOnce),
+      attributes: { ...(allowed === 'all' && withoutNotes(others)), customFields: values },
+    }
   }
 
   function answerLine(line: object): object {
@@ -84,8 +89,8 @@ export function createAnswers(doctypes: VyxDoctypes, { args, id: listed }: Folde
     if (Array.isArray(value)) return value.map((each) => answerPicked(each, customer))
     if (typeof value !== 'object' || !value) return value
     const answer = answerOnce(value as StoredRecord)
-    const owner = idOf(valuesOf(value).customerId)
-    return customer && owner && owner !== customer ? { ...answer, name: undefined } : answer
+    const owner = customer && idOf(valuesOf(value).customerId)
+    return owner && owner !== customer ? { ...answer, name: undefined } : answer
   }
 
   function withPreview({ attributes, ...record }: StoredRecord): StoredRecord {

@@ -72,6 +72,7 @@ async function refuseSurplus({ records, txnId }: TxnRun, firm: Firm): Promise<vo
   const unnamed = records.find((document) => originalOf(document) === undefined && quantitiesIn([document]).size)
   if (unnamed) throw new Refusal(422, `Return ${unnamed.id} has no "${originalLabel}". Choose the one whose goods are returned.`)
   const originals = [...new Set(records.flatMap((document) => originalOf(document) ?? []))]
+  if (!originals.length) return
   const found = new Map((await firm.find(folder, rule`id containedIn ${originals}`)).map((document) => [document.id, document]))
   const back = grouped(await firm.find(folder, `${original} containedIn [${originals}] and returnStatus == "${done}"`), originalOf)
   const coming = quantitiesIn(records)
